@@ -52,7 +52,8 @@ void HideAction::SetState(Weapon* weapon, HideState state) {
     effect = TriggerManager::ExecuteGlobal(&TriggerManager::myHideEffectTrigger, weapon->node, weapon->node);
 }
 
-// A hidden weapon is shown while it strikes. The character is then animated even if no camera sees him.
+// A hidden weapon is shown while it strikes. It moves with the character's hand, so he is then animated even if no
+// camera sees him.
 void HideAction::ShowWeaponDuring(BaseAction& action, bool running) {
   auto* skill = action.As<SkillAction>();
   if (!skill || skill->myWeaponId < 1) return;

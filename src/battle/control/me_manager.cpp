@@ -44,6 +44,7 @@ void MeManager::ResetCharacters() {
   followDict.clear();
 }
 
+// Nothing in the client calls this, but scripts can.
 void MeManager::ClearListener() {
   OnCharacterUpdated.Clear();
   OnAimSkillResponse.Clear();

@@ -101,7 +101,7 @@ Weak<Node> GameObjectManager::InstantiteModel(int32_t classId, const Vector3& po
   if (!shape) return {};
   Node* copy = shape->Copy();
   if (pos.IsFinite()) copy->SetPosition(pos);
-  if (rot.IsFinite() && rot != Quaternion()) copy->SetRotation(rot);
+  if (rot.IsFinite() && rot != Quaternion()) copy->SetRotation(rot);  // A rotation that was never set holds only zeros.
   return copy;
 }
 

@@ -89,7 +89,8 @@ Vector3 MoveAgent::CalcCurVector() {
 }
 
 // How far the move has brought the character by now: `pos` is the way from its start, and `moveDist` the part of it
-// that led along the move's own direction. True when he has come to rest.
+// that led along the move's own direction. True when he has come to rest. With an acceleration he may come a little
+// farther than `maxDist`; EachFrame then ends the move.
 bool MoveAgent::CalcPos(float maxDist, Vector3& pos, float& moveDist) {
   float time = CalcMoveTime();
   if (myAcceleration <= 0) {
@@ -123,7 +124,7 @@ void MoveAgent::EachFrame() {
   if (finished) mySliding = false;
 }
 
-// The character stops where he is, which is also what callers give as `pos`.
+// The character stops where he is. `pos` isn't read, as all callers give just that place.
 void MoveAgent::Stop(const Vector3& pos, bool allowSlide) {
   if (!myMoving) return;
   myMoving = false;
@@ -154,6 +155,7 @@ void MoveAgent::Slide(const Vector3& startPos, const Vector3& vec, int32_t Dec) 
   StartClock(FrameTime::realNow);
 }
 
+// The slide has ended at `pos`.
 void MoveAgent::EndSlide(const Vector3& pos) {
   mySliding = false;
   TryFixPos(pos);
@@ -357,6 +359,7 @@ bool MoveAgent::UpdateRotate(float angle, RotateDirection direction) {
   return reached;
 }
 
+// Changes the speed of a rotation that runs. `angle` is still that of the whole rotation.
 void MoveAgent::ChangeRotateSpeed(float angle, float turnSpeed, RotateDirection direction) {
   UpdateRotate(angle, direction);  // The time until now still counts with the old speed.
   myCurRotateSpd = turnSpeed;

@@ -200,6 +200,7 @@ void Weapon::SetGameObjectScale(float scale) {
   node->SetLocalPosition(myPickPosition * share);
 }
 
+// Shows the weapon in another size than its record has, as while it is charged.
 float Weapon::UpdateScaleFake(float scale) {
   float shown = Formula::WEAPON_SCALE(OwnerProps(), myWeaponEntity()->WeaponInfo()->WeaponType) * scale;
   node->SetLocalScale(shown);

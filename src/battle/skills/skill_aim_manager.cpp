@@ -48,6 +48,7 @@ class SkillAimManager : public GameUIBase {
 };
 REGISTER_COMPONENT(SkillAimManager)
 
+// The player has another character, or none, so the aim of the one before is over.
 void SkillAimManager::MeUpdate(MyCharacter*, MyCharacter* postChar) {
   EndAim();
   mySubscriptions.Clear();

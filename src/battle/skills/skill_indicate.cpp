@@ -86,7 +86,8 @@ void RaycastIndicate::EachFrame() {
   if (myStaticFadeout && !myStaticFadeoutCurve.keys.empty()) Fade(turned);
 }
 
-// Finds how long the line may be before it meets a wall. Its lengths are the template's, so Size() is taken out again.
+// Finds how long the line may be before it meets a wall. Like shots, it goes on over ground where nobody can ever walk.
+// Its lengths are the template's, so Size() is taken out again.
 void RaycastIndicate::Trace() {
   myRaycastLimitLength = myMaxLength;
   auto mesh = NavMesh::Current();

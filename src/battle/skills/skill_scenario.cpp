@@ -125,7 +125,7 @@ void SPAssistant::CreateObject() {
   myFound = GameObjectManager::Find(Scenario().mySkillEntity()->AssistantId);
 }
 
-// The node that serves a skill without a target as one.
+// Some skills aim at a place. An empty node, which this returns, then stands there as their target.
 Node* SPPositionTarget::DoCreateTarget(SkillScenario& skill) {
   mySkillScenario = &skill;
   if (!myTargetObj) myTargetObj = new Node("PositionTarget_" + std::to_string(skill.GetSkillID()));

@@ -166,6 +166,7 @@ void CameraObserveTrigger::OnTriggerEnd() {
   MatchCamera()->Observe({});  // follows the usual one again
 }
 
+// Shakes the camera for myTime seconds. The farther the effect is from what the camera follows, the weaker that is.
 struct CameraShakeSimpleTrigger : BaseTrigger {
   Vector3 myAmount{1, 1, 1};
   float myTime = 0.5f, myHalfDis = 5;

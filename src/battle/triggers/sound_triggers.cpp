@@ -84,6 +84,7 @@ struct SoundTrigger : SoundBase {
 };
 REGISTER_COMPONENT(SoundTrigger)
 
+// Keeps what the template says, as each run of the effect changes the AudioSource.
 void SoundTrigger::Created() {
   SetUp(myAudioMixerGroupName);
   if (!myAudioSource) return;

@@ -138,8 +138,8 @@ WrapBase::Choice WrapBeenRideTrigger::Choose() {
 
 Routine WrapBeenRideTrigger::WaitForMount() {
   co_await Until([&] { return Mount() || !mySourceCharacter(); });
-  co_await NextFrame();
-  OnTriggerStart();  // chooses again, now with the mount
+  co_await NextFrame();  // The rider has taken his seat by then.
+  OnTriggerStart();      // chooses again, now with the mount
 }
 
 // ---- chosen by what the source is

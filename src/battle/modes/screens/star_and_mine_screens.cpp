@@ -27,6 +27,7 @@ class TeamStarAttachUI : public AttachToCharacterUI {
 };
 REGISTER_COMPONENT(TeamStarAttachUI)
 
+// Makes or removes icons until there is one for each star or gem.
 void TeamStarAttachUI::SetCount(int32_t count) {
   constexpr int32_t kMaxIcons = 100;  // A broken count must not fill the screen.
   auto wanted = static_cast<size_t>(std::clamp(count, 0, kMaxIcons));
