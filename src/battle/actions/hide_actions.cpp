@@ -22,7 +22,8 @@ void HideAction::StartImpl() {
       this, [this](Node*, BaseAction& action, bool) { ShowWeaponDuring(action, /*running=*/false); });
 }
 
-// The character can be seen again, and so can each weapon that he has held meanwhile: its effect ends with its handle.
+// The character can be seen again, and so can each weapon that he has held meanwhile, as clearing the list ends the
+// effects in it.
 void HideAction::Release() {
   StatusAction::Release();
   SetState(HideState::Show);

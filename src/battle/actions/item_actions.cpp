@@ -126,7 +126,7 @@ void ItemTrackAction::ClearOnDestroy() {
   LogUtils::Debug("Item Track Actin End On Destroy, CurrentPos:({:.1f}, {:.1f}, {:.1f})", pos.x, pos.y, pos.z);
 }
 
-// Hangs the item on the bone that is nearest to where it has hit, and keeps it turned as it was towards that bone.
+// Hangs the item on the bone that is nearest to where it has hit. From now on it moves and turns with that bone.
 void ItemHookAction::StartImpl() {
   auto& record = *myHookAction;
   auto* character = FindObject<MyCharacter>(record.HookObj);

@@ -168,7 +168,7 @@ void JoystickVibible::Created() { SetInstance(); }
 
 void JoystickVibible::Init() { MeUpdate(nullptr, MeManager::MainCharacter().get()); }
 
-// The player has another character, or none. What that one does decides from now on whether the stick is shown.
+// The player has another character, or none. Whether the stick is shown depends on what that character does.
 void JoystickVibible::MeUpdate(MyCharacter*, MyCharacter* postChar) {
   mySubscriptions.Clear();
   myCharacter = postChar;

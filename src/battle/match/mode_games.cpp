@@ -386,7 +386,7 @@ void MyGameSoloInTurn::Instance_OnGamePlayerAdd(const Ref<GamePlayerInfo>& playe
   myMatch.To<GameSoloInTurn>().AddLineUp(player->PlayerId);
 }
 
-// A player chooses anew. Whom he had before is unloaded when he is done.
+// A player chooses his heroes again. What was loaded for those before is kept until he is done.
 void MyGameSoloInTurn::Instance_OnSelectCharacterStart(const Ref<GamePlayerInfo>& player) {
   for (int32_t classId : LineUps().Get(player->PlayerId)) PreSelectCharacterIds[player->PlayerId].push_back(classId);
 }

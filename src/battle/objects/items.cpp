@@ -63,7 +63,7 @@ void Item::UpdateAmount() {
 }
 
 void Item::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {
-  if (action.myType() == MyActionType::Catched) SetVisible(true);  // Whoever holds it can't hide it.
+  if (action.myType() == MyActionType::Catched) SetVisible(true);  // All see what somebody holds in his hands.
   LooseObject::MyActionAgent_OnActionStart(obj, action);
 }
 

@@ -233,7 +233,8 @@ void MoveAgent::FixOnNav() {
   if (auto ground = NearestGround(node->Position(), myNavAgent)) myCharacter->SetPosition(*ground);
 }
 
-// If the move object has left the ground, this brings the model back to it, and the move object by being enabled again.
+// If the move object has left the ground, the model is put back on it. The move object looks for the ground itself when
+// it is enabled again.
 void MoveAgent::TryFixOnNav() {
   if (!myNavAgent || !myNavAgent->IsActive() || myNavAgent->IsOnNavMesh()) return;
   myNavAgent->SetEnabled(false);

@@ -221,7 +221,7 @@ void MyCharacter::UpdateVisible() {
 void MyCharacter::HideAttachUI(const void* cookie, bool hide) {
   myHideAttachUISet.Remove(cookie);
   if (hide) myHideAttachUISet.push_back(cookie);
-  // Only the first one who hides the bars changes anything, and the last one who shows them again.
+  // The bars vanish when the first one asks for it, and are back when the last one has taken that back.
   if (myHideAttachUISet.Count() == (hide ? 1 : 0)) OnHideAttachUI(hide);
 }
 

@@ -84,7 +84,7 @@ void SkillScenario::RegistNamedTrigger(const Text& name, const TriggerRun& trigg
 
 TriggerRun SkillScenario::GetNamedTrigger(std::string_view name) const { return myNamedTriggerMap.Get(name); }
 
-// The skill's bullet has been moved to another place, and those of its effects that show it go with it.
+// The skill's bullet has been moved to another place. The effects that show the bullet go there, too.
 void SkillScenario::MoveBulletEffects(const Vector3& pos) {
   for (auto& name : myMoveTrigger)
     if (auto* root = GetNamedTrigger(name).GetNode())

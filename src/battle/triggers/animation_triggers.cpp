@@ -42,8 +42,8 @@ void AnimatorOverrides::Remove(const Weak<Animator>& animator, const Component* 
     overrides->Apply(*animator);
 }
 
-// Gives the animator what all overrides together ask for: the product of their speeds, and to be played out of sight or
-// switched on as soon as one of them wants that. Without overrides it gets back what it had.
+// Gives the animator what all overrides together ask for. It has the product of their speeds, and is played out of
+// sight, or switched on, if at least one of them wants that. Without overrides it is as before.
 void AnimatorOverrides::Apply(Animator& animator) {
   if (animator.speed != myAppliedSpeed) mySpeed = animator.speed;  // somebody else has set it meanwhile
   animator.speed = mySpeed;

@@ -379,7 +379,7 @@ void AttachObjectTrigger::OnFadeOut(float) {
     if (particles && myParticleFadeout) particles->emission = false;
 }
 
-// The effect begins to fade out, for so many seconds.
+// The effect begins to fade out, which takes `fadeoutTime` seconds.
 void AttachObjectTrigger::OnTriggerFadeout(float fadeoutTime) {
   Unregister();
   if (run.object) run.object->Send("OnBreakRender", fadeoutTime);
@@ -394,7 +394,8 @@ void AttachObjectTrigger::OnTriggerEnd() {
   Unregister();
 
   auto manager = TriggerManager::Instance();
-  // Without a fade-out the effects with which the object goes start only now. They run on it, so it is left to them.
+  // Without a fade-out the effects with which the object vanishes start only now. They need the object, and have to
+  // destroy it themselves.
   bool handsOver = run.object && !run.isFadeoutPlayed && manager &&
                    (myFadeoutTriggerPrefab || manager->GetPrefabByTriggerID(myFadeoutTrigger));
   if (handsOver) {

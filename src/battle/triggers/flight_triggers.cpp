@@ -140,7 +140,7 @@ void TrackTrigger::EachFrame() {
   Step(DeltaTime());
 }
 
-// Flies on for so many seconds.
+// Flies on for `delta` seconds.
 void TrackTrigger::Step(float delta) {
   if (run.elapsed < myStartDelay) return;
   float step = (run.speed + run.elapsed * myAccelerate) * delta;

@@ -1,5 +1,5 @@
-// Kinds that show nothing themselves: they decide which other effects run, and when their own one ends. An effect that
-// shall go on after that is started for the trigger before them (OwnParent), whose speed it then has.
+// Kinds that show nothing themselves: they decide which other effects run, and when their own one ends. Effects that
+// shall go on after that get another parent: the trigger that has started the own effect (OwnParent).
 
 #include <charconv>
 

@@ -137,7 +137,8 @@ bool SoundTrigger::IsMine() const {
 }
 
 // When too many sounds play at once, those with the lowest numbers are heard. Far sounds, and those in which the player
-// has no part, go before his own: odd as it looks, it is meant so.
+// has no part, go before his own: odd as it looks, it is meant so. The numbers only weigh the reasons against each
+// other.
 int32_t SoundTrigger::Priority(float dist) const {
   auto& source = *myAudioSource;
   auto me = MeManager::MainCharacter();

@@ -667,7 +667,8 @@ struct XWeaponTrailParamBySourceRotate : Component, ISourceSetter {
 };
 REGISTER_COMPONENT(XWeaponTrailParamBySourceRotate)
 
-// The effect to which this trail belongs tells whose effect it is.
+// Called by the effect that has attached the trail. `source` is who has cast its skill; without a skill, its own
+// source.
 void XWeaponTrailParamBySourceRotate::SetSource(Weak<Node> source) {
   myActionAgent = TriggerKit::ActionAgentOf(source);
 }

@@ -37,7 +37,7 @@ class ByNode {
     V value;
   };
   std::unordered_map<const Node*, Entry> myEntries;
-  size_t mySweepAt = 16;
+  size_t mySweepAt = 16;  // with so many entries the dead ones are forgotten; then twice as many as are left may come
 };
 
 // The ended instances of one template, the oldest first.

@@ -131,7 +131,7 @@ void GameTrainingNoviceUI::Init() {
   });
 }
 
-// The player has another hero, or none. From now on the end of that one's great skill counts.
+// The player has another hero, or none. From now on the screen waits for the end of that hero's great skill.
 void GameTrainingNoviceUI::MeUpdate(MyCharacter*, MyCharacter* postChar) {
   mySubscriptions.Clear();
   myCharacter = postChar;
