@@ -10,7 +10,7 @@
 
 REGISTER_COMPONENT(GameObjectManager)
 
-// Empty for a type that has no objects.
+// Where the templates of this type lie: a path with a gap for the class id. Empty for a type that has no objects.
 static std::string_view PathFormat(EntityType type) {
   using enum EntityType;
   using M = GameObjectManager;

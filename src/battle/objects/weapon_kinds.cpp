@@ -74,7 +74,8 @@ void WeaponCatch::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool 
 
 // ---- weapons with bullets
 
-// Both are shares, with 10,000 for all: of the magazines that the gun has in reserve, and of the bullets in this one.
+// `clip` tells how much of the reserve of magazines is left, and `bullet` how much of the magazine in the gun. For both
+// 10,000 means full.
 void WeaponWithBullet::SetBullet(int32_t clip, int32_t bullet) {
   auto entity = myWeaponWithBulletEntity();
   entity->Clip = clip;

@@ -126,7 +126,8 @@ void SoundTrigger::Attach_OnPositionSet() {
   Play();
 }
 
-// Often it is the effect of an effect, and only the first one knows who has caused it.
+// Whether the player's character has caused what is heard, or is its target. Often the sound is the effect of an
+// effect, and only the first one knows that.
 bool SoundTrigger::IsMine() const {
   auto me = MeManager::MainCharacter();
   if (!me) return false;

@@ -225,7 +225,7 @@ REGISTER_COMPONENT(GameTeamStarUI)
 void GameTeamStarUI::Init() {
   GameUI::Init();
   FollowWhoHasEnoughStars(this, &GameTeamStarUI::Game_OnStarCompleteUpdate);
-  // In this mode the dead always come back, also if the settings don't say so. The base then doesn't listen to deaths.
+  // In this mode the dead always come back. If the settings don't say so, the base doesn't listen to deaths.
   if (!StarRules().ReliveWhileDie)
     MeManager::MainGame()->OnCharacterDie.Add(this, &GameTeamStarUI::MeManager_MainGame_OnCharacterDie);
 }
