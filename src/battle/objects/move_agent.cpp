@@ -40,8 +40,8 @@ void MoveAgent::Move(const Vector3& startPos, const Vector3& dir, float dist, in
 }
 
 // `startSpd` is the speed along `dir` at the start, which `acc` brings to `speed`. `nSpd` along `nDir` is what is left
-// of an earlier move to the side, and `dec` slows it down. Both are in fixed point. They are kept so in myAcc and
-// myDec for the request to the server; the steps are reckoned with myAcceleration and myDeceleration.
+// of an earlier move to the side, and `dec` slows it down. `acc` and `dec` are in fixed point. The request to the
+// server needs them so, hence myAcc and myDec; the steps are reckoned with myAcceleration and myDeceleration.
 void MoveAgent::Move(const Vector3& startPos, const Vector3& dir, float dist, float speed, int32_t acc, int32_t dec,
                      float startSpd, float nSpd, const Vector3& nDir, int64_t startTime, float turnSpeed) {
   SetMoveStartPos(startPos);  // The move object begins there. TryFixPos does the same for the character.

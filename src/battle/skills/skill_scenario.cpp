@@ -135,7 +135,8 @@ Node* SPPositionTarget::DoCreateTarget(SkillScenario& skill) {
 
 static Quaternion LookLevel(const Vector3& dir) { return Quaternion::LookRotation({dir.x, 0, dir.z}); }
 
-// Without a target of the skill, its base is where the skill aims.
+// Puts the point to its place: beside the source, beside the skill's target or, without one, beside where the skill
+// aims.
 void SPPositionTarget::DoUpdatePos() {
   auto& skill = *mySkillScenario;
   auto& source = skill.mySource;
