@@ -287,6 +287,7 @@ static void MsgGameKickOut(const GameKickOutMsg& msg) {
 }
 GAME_PUSH(GAME_KICK_OUT, MsgGameKickOut)
 
+// After a match one player has given another one a like. Only likes for the last match are counted.
 static void MsgPlayerGameEndLike(const IntListMsg& msg) {
   if (!MeManager::MainPlayer()) return LogUtils::Error("MsgPlayerGameEndLike while MainPlayer is null");
   int32_t matchId = msg.ValList[0];
