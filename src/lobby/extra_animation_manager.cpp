@@ -10,6 +10,7 @@
 
 REGISTER_COMPONENT(ExtraAnimationManager)
 
+// The animator's parameter that keeps a hero in his emote. The names of all emotes' states begin with it, too.
 static constexpr auto kParam = "extra_animation";
 
 static void HideWeapon(MyCharacter& character) {
@@ -37,6 +38,7 @@ void ExtraAnimationManager::LocalEventManager_OnExtraAnimation(MyCharacter* char
   character->myAnimationController->CrossFade(GetAnimationName(animationId), /*seconds=*/0.01f);
 }
 
+// Each emote's state of a hero's animator calls these two when it begins and ends.
 void ExtraAnimationManager::AnimationStateEnter(MyCharacter& character) {
   DoExtraAnimationCharacterList.Add(character.myCharacterEntity()->Id);
   HideWeapon(character);
@@ -65,6 +67,7 @@ void ExtraAnimationManager::DancerActs(Node* dancer, BaseAction& action) {
   if (!hasOwnAnimation) DoEndAnimation(character);
 }
 
+// Ends the emote of a character who is in one.
 void ExtraAnimationManager::DoEndAnimation(MyCharacter& character) {
   if (!DoExtraAnimationCharacterList.contains(character.myCharacterEntity()->Id)) return;
   character.myAnimationController->SetParamBool(kParam, false);

@@ -53,9 +53,11 @@ static bool IsFirstVisit() {
   return scenes && scenes->PreviousScene() == scenes->LoginScene();
 }
 
+// Opens the window once those that are open, and the more important ones that wait, have been closed.
 static void Queue(std::string_view window) { WindowManager::Instance()->PopupQueue(window, OrderedPopupPriority::Low); }
 
-// Lists show many of them at once, which would hold up a frame.
+// Loads the pictures of all games ahead. A list of games shows many of them at once, and loading them only then would
+// hold up a frame.
 static Routine LoadGamePictures() {
   Ref<Texture> picture;
   for (auto& game : GameManager::GameInfoList())
@@ -120,14 +122,17 @@ void LobbyUIRoot::FollowMatchAndTeam() {
   MyEventManager::OnEnterGameFailed.Add(this, &LobbyUIRoot::MyEventManager_OnEnterGameFailure);
   ConnectManager::Instance()->OnAnyConnectGameFailed.Add(this, &LobbyUIRoot::ConnectManager_OnAnyConnectGameFailed);
   TeamManager::Instance()->OnTeamCreate.Add(this, &LobbyUIRoot::HandleOnTeamCreate);
+  // The player has a match to go back to. The server tells that after the login, before or after this moment.
   if (me.ReEnterGameClassId >= 1)
     MyEventManager_OnReEnterGame(me.ReEnterGameClassId);
   else
     MyEventManager::OnReEnterGame.Add(this, &LobbyUIRoot::MyEventManager_OnReEnterGame);
+  // The link was lost during a match, and the server names none to go back to: it has ended meanwhile.
   bool hasLostMatch = std::exchange(MySceneManager::Instance()->myHasLostMatch, false);
   if (hasLostMatch && me.ReEnterGameClassId == 0) MyEventManager_OnEnterGameFailure();
   if (me.Team) HandleOnTeamCreate();
   LobbyManager::ShowUnseenFailure();
+  // Once a session the player joins the chat of his guild.
   int32_t guildId = NetHooks::GuildId(me.Guild());
   if (guildId > 0 && !me.GuildChannelSubscribed) {
     me.GuildChannelSubscribed = true;
@@ -207,6 +212,7 @@ void LobbyUIRoot::HandleOnPlayerLevelUpdate() {
   WindowManager::Instance()->Popup(WindowName::LEVEL_UP_PANEL);
 }
 
+// Shows how the player's stars and rank have changed since his last match began, if they have.
 static void ShowRankChange(OrderedPopupPriority priority) {
   auto& awards = *AwardManager::Instance();
   auto& me = Me();
@@ -214,12 +220,13 @@ static void ShowRankChange(OrderedPopupPriority priority) {
                                   priority);
 }
 
+// A lost match or poor conduct has cost the player something. If he has lost stars, this shows how many.
 void LobbyUIRoot::PlayerPunishHandler() {
   auto& awards = *AwardManager::Instance();
   ShowRankChange(OrderedPopupPriority::Normal);
 
-  // That was the whole change since the last visit to the lobby. Otherwise it would be shown again, now or by the next
-  // one.
+  // The window has shown all that changed since the last visit to the lobby. What stays in these records would be shown
+  // a second time.
   awards.ClearPunish();
   for (auto* items : {&awards.AwardDictOnGameComplete, &awards.AwardDict}) items->erase(PlayerItemType::Score);
 }
@@ -262,7 +269,8 @@ void LobbyUIRoot::UnlockBlackMarketHandler() {
 }
 
 void LobbyUIRoot::Instance_OnWindowClosed(Node&) {
-  // What waits opens window after window, the rewards first.
+  // With each window that closes, the next one that waits may open: the rewards first. While the gift for a player who
+  // is back after a long time is being opened, nothing may come between its windows.
   if (myIsLastLongReturning || CheckPopupNextReward()) return;
   TryUpdateSeason();
   TryPopupLastLongReturnAward();
@@ -335,8 +343,8 @@ bool LobbyUIRoot::CheckPopupNextReward() {
         W::CHEST_REWARD_PANEL, W::CHEST_MULTI_REWARD_PANEL, W::MUCH_COLLECTION_REWARD_DIALOG, W::TITLE_REWARD_DIALOG})
     if (IsUncovered(window)) return false;
 
-  // The window of a new title would cover these, so titles wait for them. But while a page is open, as a team's room
-  // may be for long, those in the queue don't come.
+  // The window of a new title would cover the two below, so titles wait until both are closed. But while a fullscreen
+  // window is open, the queue stands still, which can last long in a team's room. Titles don't wait for the queue then.
   bool titlesWait = windows.FindOpen(W::BOSS_CHALLENGE_COMPLETE_PANEL);
   bool isQueueHeld = windows.HasFullscreenWindow();
   for (auto window : {W::RANK_CHANGE_PANEL, W::SHARE_FOOTBALL_PANEL})
@@ -432,6 +440,7 @@ void LobbyUIRoot::AwaitNextSeason() {
   if (next) myNextSeason.Set(*this, next->StartTime.AddMilliseconds(kForTheServer), [this] { TryUpdateSeason(); });
 }
 
+// After a login, the windows of all activities that have something for the player now open one after the other.
 void LobbyUIRoot::TryPopActivityPanel() {
   if (!MeManager::MainPlayer() || !IsFirstVisit()) return;
   for (auto& activity : ActivityManager::Instance()->myCurrentActivity) {
@@ -448,6 +457,7 @@ void LobbyUIRoot::TryPopupLastLongReturnAward() {
   auto gift = AwardManager::Instance()->TryGetLastLongReturn(playerId);
   if (!gift) return;
   AwardManager::Instance()->ClearAwardOnLastLongReturn(playerId);
+  // Other windows wait until EndLastLongReturn, as the gift takes several steps: the greeting, the chest, the reward.
   myIsLastLongReturning = true;
   WindowManager::Instance()->PauseWaitPopupWindow();
   auto opened = [this](const Ref<PlayerOpenChestResponse>& rep, int32_t errCode) {
@@ -545,6 +555,7 @@ void LobbyUIRoot::PopQuastionnairePannel(const Ref<Questionnaire>& info) {
 
 void LobbyUIRoot::TryPopupReviewPanel() {
   LogUtils::Debug("TryPopupReviewPanel");
+  // Only some stores take reviews.
   if (!SDKUtils::CanPopupReview().IsAbsent() || SDKUtils::IsTapTap()) Queue(WindowName::APP_REVIEW_PANEL);
 }
 

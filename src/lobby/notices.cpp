@@ -51,6 +51,7 @@ void NoticeManager::Created() {
     Clear();
     GetRemoteList();
   });
+  // The lobby mostly comes after the connection. Otherwise the event above fetches the list.
   if (ConnectManager::Instance()->Status == ConnectStatus::Success) GetRemoteList();
 }
 
@@ -77,6 +78,7 @@ void NoticeManager::Init(const List<Ref<Notice>>& delayList) {
     if (IsDelayNoticeAvailable(*notice)) AddNotice(notice);
 }
 
+// Depending on its type, a notice is kept to be read in the lobby, or scrolls across the screen at once or at its time.
 void NoticeManager::AddNotice(const Ref<Notice>& notice) {
   if (myDelayCorotine.contains(notice->Id)) return;
   if (notice->NoticeType == NoticeType::Lobby) myLobbyNotice.push_back(notice);
@@ -172,6 +174,7 @@ Routine NoticeUI::DisplayNotice() {
     queue.pop_front();
     auto& text = *myNoticeText->node->rect;
     float distance = myMask->rect->Width() + UGUIText::GetSize(*myNoticeText, myNoticeText->text, /*spaceWidth=*/10).x;
+    // The text glides to the left from the place that the template gives it.
     auto move = [&](float part) { text.SetPosition({-distance * part, text.Position().y}); };
     co_await Tween::ZeroToOne(distance / myDisplaySpeed, Easing::OutExpo, move);
   }

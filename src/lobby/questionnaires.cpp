@@ -116,7 +116,7 @@ void QuestionnairePanel::Init(const Ref<Questionnaire>& info) {
 void QuestionnairePanel::ShowNextQuestion() {
   constexpr size_t kMostInOneColumn = 8;
   for (auto& item : std::exchange(myOptions, {})) {
-    item->myToggle->SetGroup(nullptr);
+    item->myToggle->SetGroup(nullptr);  // Destroy takes effect after the frame. Until then it would count in the group.
     item->node->Destroy();
   }
 
@@ -172,6 +172,7 @@ Ref<Answer> QuestionnairePanel::ReadAnswer() const {
   return answer;
 }
 
+// The player goes on to the next question, or after the last one sends all answers.
 void QuestionnairePanel::OnClick() {
   auto answer = ReadAnswer();
   int32_t limit = myQuestion->OptionLimitCount;

@@ -66,6 +66,7 @@ int32_t RootRedPoint::WaitingCount() const {
   return count;
 }
 
+// One of the badges has changed, or myCanShow has: shows what they stand for now.
 void RootRedPoint::ValueChanged() {
   OnValueChanged();
   bool mark = false, isNew = false;
@@ -180,6 +181,7 @@ void LobbyUIRedPoint::HandlePlayerUpdate() {
   CheckNewSystemMessage();
 }
 
+// Lights the badge if a message from the staff is newer than the newest one that this device knows.
 void LobbyUIRedPoint::CheckNewSystemMessage() {
   auto& lines = ChatManager::Instance()->GetMessages(ChatChannelManager::GMChannel);
   if (lines.empty()) return;
@@ -192,6 +194,7 @@ void LobbyUIRedPoint::CheckNewSystemMessage() {
 
 Text LobbyUIRedPoint::GetFansCountKey() { return Format("{0}:FansCount", Me().Id); }
 
+// Lights the badge if the player has won fans since this device last looked.
 void LobbyUIRedPoint::CheckNewFans() {
   int32_t fans = Me().FansCount;
   if (KeyValueStore::GetInt(GetFansCountKey()) < fans)

@@ -169,7 +169,7 @@ Routine UIModelManager::DoLoadAsync(int32_t classID, Text postfix, Loaded callba
   Ref<Template> shape;
   if (Exists(path)) shape = co_await ResourcesManager::Instance().Load2Async<Template>(path);
   auto finish = [this, key, callback](const Ref<Template>& found) {
-    if (!myObjectPrefabMap.contains(key)) myObjectPrefabMap[key] = found;
+    if (!myObjectPrefabMap.contains(key)) myObjectPrefabMap[key] = found;  // else another call was quicker
     callback(myObjectPrefabMap.Get(key));
   };
   // Without this variant (`postfix`), the model's plain template serves.
@@ -207,7 +207,7 @@ Text UIModelPostfixManger::GetPostfix(int32_t id, std::string_view scene) {
 
 // ---- turning it
 
-// A drag turns the slot on which the model stands, or without one the model itself.
+// Shows another model from now on. A drag turns the slot on which the model stands, or without one the model itself.
 void ModelViewer::Init(Node& model, Node* slot) {
   myModel = &model;
   mySlot = slot;
@@ -297,7 +297,7 @@ Weak<UIModel> ModelView::Show(int32_t classId, const Text& postfix) {
 
 void ModelView::Clear() {
   if (myModel) {
-    myModel->node->SetActive(false);
+    myModel->node->SetActive(false);  // Destroy takes effect after the frame, and the model would still be drawn.
     myModel->node->Destroy();
   }
   myModel = nullptr;
@@ -354,6 +354,7 @@ TriggerRun CompleteActionManager::PlayCompleteAction(Node& go, int32_t id) {
 TriggerRun CompleteActionManager::PlayCompleteAction(UIModel& model, int32_t id) {
   auto info = GetInfo(id);
   if (!info) return nullptr;
+  // Some heroes strike this pose in a way of their own.
   int32_t trigger = info->myIndividualTrigger.Get(model.myClassId, info->myTriggerId);
   return TriggerManager::ExecuteTrigger(trigger, model.node, model.node);
 }

@@ -94,7 +94,7 @@ class ModelViewer : public Component, public IPressHandler, public IDragHandler 
   COMPONENT(ModelViewer, Component, myPlayWhileClick, myPlayWhileInit, myRotateSpeed, Optional, myAnimation)
 
  private:
-  Weak<UGUITweener> myAnimation;
+  Weak<UGUITweener> myAnimation;  // moves the model by itself, but not while the player holds it
   Weak<Node> myModel, mySlot;
   Weak<UIModel> myUIModel;
   float myRotateSpeed = 1;

@@ -121,6 +121,7 @@ class LobbyRobotMutexAnimationState : public StateBehaviour {
   int32_t myLayer = 0;
 };
 
+// The state that follows when the robot's screen has opened.
 class LobbyRobotOpenScreenState : public StateBehaviour {
  public:
   COMPONENT(LobbyRobotOpenScreenState, StateBehaviour)
@@ -264,6 +265,7 @@ void RobotAnimator::Created() {
   SetInstance();
   myAnimator = node->Get<Animator>();
   myBtnStart->OnClick.Add(this, &RobotAnimator::HandleOnStartClick);
+  // While one of these is held, LateFrame plays no idle animation.
   auto& robot = *myRobotController;
   for (auto& button : {robot.myBtnLT, robot.myBtnRT, robot.myBtnLB, robot.myBtnRB}) {
     button->OnTouchDown.Add(this, [this] { ++myRobotButtonDownCount; });
@@ -275,7 +277,7 @@ void RobotAnimator::Created() {
 // it waits until he presses its start button.
 void RobotAnimator::Init() {
   if (IsNameless()) return;
-  if (myRobotController->myJustLogin)
+  if (myRobotController->myJustLogin)  // In the next frame all parts of the robot have started.
     After(0, [this] { PlayAnimation(myOpenAnim, myAnimLayer); });
   else
     PlayAnimation(myOpenLoopAnim, myAnimLayer);
@@ -368,7 +370,7 @@ void RobotHead::HandleOnClick() {
   if (myAngry.CountTap(myAngryCount, myAngryTime))
     RobotEmoji::Instance()->ShowEmoji(RobotEmoji::EMOJI_ANGRY, /*autoHide=*/true);
   if (!myStun.CountTap(myStunCount, myStunTime)) return;
-  myAngry = {};
+  myAngry = {};  // The taps that have made the robot dizzy don't make it angry afterwards.
   RobotAnimator::Instance()->PlayAnimation(myStunAnim, myAnimLayer);
 }
 
@@ -390,6 +392,7 @@ bool RobotEmoji::ShowCell(std::string_view emoji, Vector2 offset) {
   return true;
 }
 
+// With `autoHide` the eyes look as usual again after myHideEmojiDelay seconds.
 void RobotEmoji::ShowEmoji(std::string_view emoji, bool autoHide) {
   if (!ShowCell(emoji, /*offset=*/{})) return;
   StopRoutines();
@@ -457,6 +460,8 @@ void RobotLight::Open(bool animate) {
   for (auto* light : node->GetAll<RobotLightObject>(/*includeInactive=*/true)) light->Open(animate);
 }
 
+// Puts a copy of `prefab` at `bone`, a part of the robot, in place of the light that is `shown` there. `anim`: it
+// unfolds.
 void RobotLight::Replace(Weak<Node>& shown, Prefab prefab, Node& bone, bool anim) {
   if (shown) shown->Destroy();
   shown = prefab ? prefab->Copy(&bone) : nullptr;
@@ -475,6 +480,7 @@ void RobotLight::SetButtonObj(Prefab lbPrefab, Prefab rbPrefab, bool anim) {
   SetButtonRB(rbPrefab, anim);
 }
 
+// All that a mode of the robot shows: its picture on the screen, and the two lower buttons with their lights.
 void RobotLight::SetAll(Prefab screenPrefab, bool lbEnable, bool rbEnable, Prefab lbPrefab, Prefab rbPrefab,
                         bool anim) {
   SetScreen(screenPrefab, anim);
@@ -515,6 +521,7 @@ void RobotSound::Created() {
 
 void RobotSound::Started() { UpdateVolume(); }
 
+// Without volume the source is off, and plays nothing.
 void RobotSound::UpdateVolume() {
   myAudioSource->volume = myVolume;
   myAudioSource->SetEnabled(myVolume > 0);

@@ -230,7 +230,7 @@ bool RobotTalkText::Type() {
     TalkEnd();
   }
   if (myRepeatLastIndex < 1) return true;
-  if (myTalkLastIndex == 0) {
+  if (myTalkLastIndex == 0) {  // The tail stands there in full, or hasn't begun.
     myTime = 0;
     ++myRepeat;
     if (myRepeat > myRepeatCount && myRepeatCount >= 1 && !myTalkEnd) {
@@ -251,6 +251,7 @@ void RobotTalkText::Display() {
   int shown = static_cast<int>(myTalkIndex);
   if (myTalkLastIndex > 0) {
     shown = TextUtils::Length(myContent) - static_cast<int>(myTalkLastIndex);
+    // In the frame in which nothing is missing any more, `shown` begins with this value.
     myTalkIndex = static_cast<float>(std::max(shown, myTalkLength));
   }
   node->Get<Label>()->text = TextUtils::Shorten(myContent, std::max(shown, 0));
@@ -321,6 +322,7 @@ void RobotInputNameText::EachFrame() {
   RobotLight::Instance()->LightConfirmButton(named);
 }
 
+// The lower left button (LB) proposes a name, the lower right one (RB) sends what is typed.
 void RobotInputNameText::OnBtnClick(RobotKey key) {
   if (myEntered) return;
   RobotInputText::OnBtnClick(key);
@@ -388,9 +390,9 @@ void RobotCommandInputText::OnBtnClick(RobotKey key) {
     myInputField->SetText(TextUtils::Shorten(typed, TextUtils::Length(typed) - 1));
   if (key == RobotKey::LB && myInput) myInputField->StartEditing();
   if (key != RobotKey::RB) return;
-  HandleCommand(typed);  // a handler that fails leaves the line to be entered again
+  HandleCommand(typed);  // If its handler throws, the steps below are left out, and the line can be entered again.
   Enter();
-  OnTalkEnd(/*input=*/true);
+  OnTalkEnd(/*input=*/true);  // Nobody hears this if HandleCommand has gone on to another line already.
 }
 
 // What follows "gmparam" is a command for other parts of the client, which have registered for its first word.
@@ -447,6 +449,7 @@ RobotTalkText& RobotConsole::Say(const Node& prefab, Node& slot, Callback<void(b
   return line;
 }
 
+// The present line gives way to another one. Should it still end, that must not bring the next line a second time.
 void RobotConsole::LeaveLine() {
   if (ClearErrorWhileOutput) RemoveError();
   if (myTalk) myTalk->OnTalkEnd.Clear();
@@ -496,6 +499,7 @@ void RobotConsole::SystemPause() {
   myEnd = true;  // Now any button closes the console.
 }
 
+// Tells beside the lines what the player can do now, such as to press a button.
 void RobotConsole::OutputTip(const Node& prefab) {
   RemoveTip();
   RobotLight::Instance()->AddScreenEffect(*node, myInteractTipEffect);

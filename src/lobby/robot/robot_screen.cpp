@@ -165,7 +165,7 @@ void LobbyRobotScreenUIRoot::StartCommand() {
 void LobbyRobotScreenUIRoot::ExitConsole() {
   myRobotController->ExitConsole();
   ShowUI("");
-  if (!myPreButtonState) return;
+  if (!myPreButtonState) return;  // It was the console of a new player, which StartCommand hasn't opened.
   myRobotController->myBtnLB->SetEnableButton(myPreButtonState->first);
   myRobotController->myBtnRB->SetEnableButton(myPreButtonState->second);
   myPreButtonState.reset();
@@ -203,6 +203,7 @@ void RobotScreenCamera::Created() {
   DisableCamera(RobotScreenCameraFlag::Invisible);
 }
 
+// While a page covers the lobby, the robot's screen isn't drawn.
 void RobotScreenCamera::Started() {
   WindowManager::Instance()->OnWindowChanged.Add(this, [this] {
     if (WindowManager::Instance()->HasPage())
@@ -233,7 +234,7 @@ Vector2 RobotScreenButton::Finger() const {
 
 void RobotScreenButton::HandleOnMouseDown() {
   RobotButton::HandleOnMouseDown();
-  myStaring = myShake = true;
+  myStaring = myShake = true;  // The eyes follow the finger; and for myShakeTime seconds, quick swings count.
   myShakeCount = 0;
   myFirstTouchPos = myPreTouchPos = Finger();
   After(myStareDelay, [this] { Stare(); });
@@ -249,8 +250,9 @@ void RobotScreenButton::HandleOnMouseDrag() {
 }
 
 void RobotScreenButton::Stare() {
-  if (myShakeCount >= myShakeTimes) return;
+  if (myShakeCount >= myShakeTimes) return;  // The robot was shaken, and plays its animation.
   Vector2 toFinger = myPreTouchPos - Vector2{myEyeBound->Position().x, myEyeBound->Position().y};
+  // The eyes are a texture. An offset to the left shows more of its left side, so its picture moves to the right.
   float angle = std::atan2(toFinger.y, -toFinger.x);
   float offset = std::min(std::hypot(toFinger.x, toFinger.y), myMaxEyeSight) / myMaxEyeSight * myStareRadius;
   RobotEmoji::Instance()->ShowEmoji(RobotEmoji::EMOJI_STARE, Vector2{std::cos(angle), std::sin(angle)} * offset);
@@ -331,6 +333,7 @@ void RobotGameSelector::AskForCompetitions() {
   OperPlayerCompetitionQuery::QueryCompetitionStatusAll();
 }
 
+// Shows a mode on the robot: its picture, and what its two lower buttons do. A locked mode shows its lock.
 void RobotGameSelector::Select(int32_t index, bool animate) {
   myIndex = myModeList.HasIndex(index) ? index : 0;
   auto& mode = myModeList[myIndex];
@@ -345,13 +348,14 @@ void RobotGameSelector::Select(int32_t index, bool animate) {
 }
 
 void RobotGameSelector::OnBtnClick(RobotKey key) {
-  if (myRobotController->myStartConsole) return;
+  if (myRobotController->myStartConsole) return;  // The buttons belong to the console now.
   int32_t count = myModeList.Count();
   if (key == RobotKey::LT) Select((myIndex + count - 1) % count, /*animate=*/false);
   if (key == RobotKey::RT) Select((myIndex + 1) % count, /*animate=*/false);
   if (key == RobotKey::RB) OpenGames();
 }
 
+// Opens the list of games of the chosen mode. A new player who wants to play at once gets his lesson instead.
 void RobotGameSelector::OpenGames() {
   auto mode = myModeList[myIndex].myType;
   if (mode == RobotModeType::Entry && Lesson::IsDue()) return myLessonRequest.Run(Lesson::Start);

@@ -99,6 +99,7 @@ void FoldButton::Started() {
                        }};
 }
 
+// An animator that was hidden begins anew, so it is brought back to the open menu.
 void FoldButton::Enabled() {
   if (myOpen && myEffectAnim) myEffectAnim->Play("open_loop");
 }

@@ -40,7 +40,7 @@ REGISTER_COMPONENT(LobbyHero)
 void LobbyCameraController::Created() {
   SetInstance();
   myAnimator = node->Get<Animator>();
-  myAnimator->SetEnabled(false);
+  myAnimator->SetEnabled(false);  // It mustn't move the camera before CloseUp.
 }
 
 void LobbyCameraController::Enabled() {

@@ -138,7 +138,7 @@ void LuckyCatModel::RefreshBook() {
 
 // Collects what the monthly cards have for the player. If nothing waits, the cat leads to the battle pass.
 void LuckyCatModel::OnClick() {
-  constexpr double kOpens = 1;  // seconds for which the player watches the bowl
+  constexpr double kOpens = 1;  // seconds for which the player watches the bowl open; taps don't count meanwhile
   if (FrameTime::realNow - myCollectTime < kOpens) return;
   if (catState & CatState::HaveDiamond)
     myRequest.Run([this] { OperPlayerReceiveMonthlyReward::DoOperation({this, &LuckyCatModel::Collected}); });
