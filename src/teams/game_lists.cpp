@@ -127,7 +127,7 @@ Ptr<const List<ExtraOpenInfo>> GameEntryManager2::GetExtraOpenInfos(int32_t entr
 
 bool GameEntryManager2::IsOpen(const GameEntryInfo2& info, DateTime dateTime, Text& extraOpenMsg) {
   extraOpenMsg = {};
-  if (info.OpenDay.empty()) return true;
+  if (info.OpenDay.empty()) return true;  // open every day
   if (auto openings = GetExtraOpenInfos(info.Id)) {
     for (auto& opening : *openings) {
       if (opening.StartDate <= dateTime && dateTime <= opening.EndDate) {

@@ -14,6 +14,7 @@ bool Lesson::IsDue() {
   return Me().DataEndCount < kMatchesInsteadOfIt;
 }
 
+// The lesson belongs to no entry (-1), and asks for no other hero or weapon than the player's own (0).
 void Lesson::Start() {
   OperStartGame::DoOperation(kLessonClassId, GameListType::Novice, /*entryId=*/-1, /*characterClassId=*/0,
                              /*weaponClassId=*/0, [](int32_t errCode) { sIsWanted = errCode == 0; });

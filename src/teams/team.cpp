@@ -33,9 +33,10 @@ int32_t TeamRow::FindFreeIndex() const {
   return -1;
 }
 
-// Gives him the first free seat of that side, or of any if `faction` is below 0. The result is empty if all are taken.
+// Gives the player the first free seat of that side, or of any side if `faction` is below 0. If all are taken, he isn't
+// in the team, and the result is empty.
 Team::Seat Team::AddMember(const Ref<TeamPlayerInfo>& playerInfo, int32_t faction) {
-  if (TeamLeaderId < 1) TeamLeaderId = playerInfo->PlayerId;
+  if (TeamLeaderId < 1) TeamLeaderId = playerInfo->PlayerId;  // the first member
   playerInfo->TeamId = Id;
   for (auto& row : RowList) {
     int32_t index = faction < 0 || row->Faction == faction ? row->FindFreeIndex() : -1;
@@ -140,6 +141,7 @@ bool Team::IsFull() const {
 
 // ---- the audience
 
+// Only private rooms with a single leader can have an audience, and not the training for beginners.
 bool Team::CanHasAudience() const {
   return GameType == GameListType::Private && GameListConfig()->TeamLeaderType == TeamLeaderType::TeamLeader &&
          GameManager::GetGameInfo(GameClassId)->GameType != ::GameType::TrainingNovice;

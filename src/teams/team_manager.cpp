@@ -49,9 +49,11 @@ Node* TeamManager::PopupTeamPanel() {
     case GameListType::Private:
     case GameListType::Boss:
     case GameListType::Guild:
+      // Some games have a team window of their own.
       if (int own = myClassIdList.IndexOf(team.GameClassId); own >= 0) window = myTeamPanelNameList[own];
       break;
     case GameListType::Competition:
+      // The window needs the tournament's id, for which the server is asked.
       OperPlayerCompetitionQuery::QueryPlayerStatus({this, [](const CompetitionPlayerStatusResponse& rep) {
                                                        WindowManager::Open<CompetitionPreparePanel>()->Init(
                                                            rep.CompetitionId);
@@ -65,6 +67,7 @@ Node* TeamManager::PopupTeamPanel() {
   return WindowManager::Instance()->Popup(window);
 }
 
+// Only scripts call this, once they have read the code that another team shows. Its text is the team's id.
 void TeamManager::HandleQRCode(std::string_view content) {
   if (auto teamId = ToNumber<int32_t>(content))
     OperPlayerTeamJoin::DoOperation(*teamId, kAnyFaction, /*condition=*/nullptr, {this, &TeamManager::JoinTeamSuccess});

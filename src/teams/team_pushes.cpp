@@ -7,6 +7,7 @@
 #include "teams/team_manager.h"
 #include "ui/dialogs/prompts.h"
 
+// Raises an event of the TeamManager. In a match there is none, and nobody needs to hear of it.
 template <class... A, class... B>
 static void Fire(Event<A...> TeamManager::* event, const B&... values) {
   if (auto manager = TeamManager::Instance()) ((*manager).*event)(values...);
@@ -18,7 +19,7 @@ static void RemoveFromTeam(const Player& me, int32_t playerId) {
     MeManager::MainTeam()->RemoveMember(playerId);
     return Fire(&TeamManager::OnTeamLeave, playerId);
   }
-  Fire(&TeamManager::OnBeforeKicked);
+  Fire(&TeamManager::OnBeforeKicked);  // Its listeners still want to see the team.
   MeManager::Instance()->Team = nullptr;
   MeManager::Instance()->CancelPlayerStatus(PlayerStatus::InGuildTeam);
   Fire(&TeamManager::OnKicked);

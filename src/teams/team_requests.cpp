@@ -12,6 +12,7 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/err_utils.h"
 
+// A player who is shut out from matches also reads until when, which the reply tells.
 static void ShowErrorOrBan(const Ref<ResponseData>& rep, int32_t errCode) {
   if (errCode == ErrCode::PLAYER_BAN_GAME)
     ErrUtils::ShowBanWindow(errCode, rep);
@@ -53,7 +54,7 @@ void OperPlayerTeamJoin::DoOperation(int32_t teamId, int32_t faction,
   req->Faction = faction;
   req->condition = condition;
   auto refused = [=](const Ref<ResponseData>& rep, int32_t errCode) {
-    switch (errCode) {
+    switch (errCode) {  // These have texts that help the player. Of all others he only learns that he couldn't join.
       case ErrCode::TEAM_NOT_EXISTS:
       case ErrCode::TEAM_NOT_IDLE:
       case ErrCode::TEAM_NOT_SUITABLE_TEAM:
@@ -85,6 +86,7 @@ void OperPlayerTeamSit::DoOperation(int32_t index, int32_t faction, Callback<voi
   GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_SIT, MakeSeatRequest(index, faction), IgnoreError, callback);
 }
 
+// Asks the member who sits there whether he changes seats with the player.
 void OperPlayerTeamAskSit::DoOperation(int32_t index, int32_t faction, Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_ASK_SIT, MakeSeatRequest(index, faction), IgnoreError, callback);
 }
@@ -122,7 +124,7 @@ void OperPlayerTeamReady::DoOperation(bool ready, Callback<void()> callback) {
 }
 
 void OperPlayerTeamInvite::DoOperation(int32_t playerId, Callback<void()> callback) {
-  Me().AddRecentlyPlayer(playerId);
+  Me().AddRecentlyPlayer(playerId);  // for the list of those whom the player has lately had to do with
   GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_INVITE, MakeTargetRequest<PlayerTeamInviteRequest>(playerId), ShowError,
                           callback);
 }
@@ -143,6 +145,8 @@ void OperPlayerTeamRemoveAudienceFaction::DoOperation(Callback<void()> callback)
   GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_REMOVE_AUDIENCE_FACTION, {}, ShowError, callback);
 }
 
+// Puts the team into the list of the hall, or of the player's guild. Players see it there whose grade lies between the
+// two.
 void OperPlayerTeamPublish::DoOperation(TeamPublishType type, const Text& name, int32_t minGrade, int32_t maxGrade,
                                         Callback<void()> onSuc) {
   auto req = New<TeamPlayerPublishRequest>();

@@ -57,6 +57,7 @@ bool GameCard::ShowGame(int32_t classId) {
   return true;
 }
 
+// Locks the card until the player has the level that its game needs.
 void GameCard::UpdateLock() {
   if (!myLockObj) return;
   Locked = FunctionLimitManager::IsGameLimit(MeManager::MainPlayer().get(), myClassId);
@@ -88,5 +89,6 @@ void GameRulePanel::Init(int32_t gameClassId) {
   myNameText->text = GameName(gameClassId);
   myRuleText->text = info ? LanguageManager::GetText(Format("game_rule_{0}", gameClassId)) : Text(Empty);
   ShowTexture(myGameImage, info ? info->GameImage : Text());
+  // The button leads to the picture of football that a player can share.
   Parts::Show(myShareBtn, info && info->GameType == GameType::TeamBall);
 }

@@ -154,6 +154,7 @@ void GameEntryItem::Init(int32_t entryId) {
 
 void GameEntryItem::Enabled() { UpdateUI(); }
 
+// Shows the game that the entry offers now, and the time that it still has.
 void GameEntryItem::UpdateUI() {
   if (!myInfo) return;
   Parts::Show(myLockObj, Me().Level < myInfo->Level);
@@ -206,6 +207,7 @@ void GameEntryItem2::Enabled() {
   UpdateOpen();
 }
 
+// Shows whether the entry is ranked now, and the time until that changes.
 void GameEntryItem2::UpdateRanking() {
   float left;
   myGameType = GameEntryManager2::GetCurrentGameListType(myEntryId, left);
@@ -219,6 +221,7 @@ void GameEntryItem2::UpdateRanking() {
   After(span.Seconds() + 1, [this] { UpdateRanking(); });
 }
 
+// Opens or closes the card for today, and tells on which days it is open, or why it is open beyond them.
 void GameEntryItem2::UpdateOpen() {
   auto& entry = *GameEntryManager2::GetGameEntfyInfo(myEntryId);
   Text reason;
@@ -249,6 +252,7 @@ void GameEntryPanel2::Started() {
   TagFirst(*mySlot);
 }
 
+// Lists the games that are only played for fun, those first that are open now. Does so again when one opens or closes.
 void GameEntryPanel2::UpdateJoyUI() {
   DateTime now = TimeManager::GetServerLocalDateTime();
   auto ids = GameEntryManager2::JoyEntryIds;

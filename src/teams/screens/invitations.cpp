@@ -162,6 +162,7 @@ void InviteBtn::Init(int32_t playerId, const Ref<PlayerBriefStatus>& status) {
   RefreshButtonState();
 }
 
+// Shows the button for a player who can be invited now, or the seconds until he can be invited again, or neither.
 void InviteBtn::RefreshButtonState() {
   StopRoutines();
   auto team = MeManager::MainTeam();
@@ -194,6 +195,7 @@ void MiniDialogManager::Created() { SetInstance(); }
 void MiniDialogManager::Started() {
   auto& teams = *TeamManager::Instance();
   teams.OnAskTeamSit.Add(this, &MiniDialogManager::HandleOnAskTeamSit);
+  // All of these may move the asker or the player, or end their team.
   auto follow = [this](auto&... events) { (events.Add(this, [this](auto&&...) { WithdrawIfMoved(); }), ...); };
   follow(teams.OnTeamLeave, teams.OnTeamSit, teams.OnTeamSwitch, teams.OnKicked, teams.OnDismissed, teams.OnTransfer,
          teams.OnTeamCreate);
@@ -208,6 +210,7 @@ static Text SeatsOf(int32_t askerId) {
   return Format("{0}: {1}.{2}, {3}.{4}", team->Id, asker.row->Faction, asker.index, own.row->Faction, own.index);
 }
 
+// Another member wants the player's seat. A small dialog beside all windows asks him for it.
 void MiniDialogManager::HandleOnAskTeamSit(int32_t playerId) {
   Text seats = SeatsOf(playerId);
   if (seats.empty()) return;
@@ -222,6 +225,7 @@ void MiniDialogManager::HandleOnAskTeamSit(int32_t playerId) {
   MiniDialog::Instance()->Show(LanguageManager::GetText(ASKED_TEAM_SIT_TEXT, name), {this, answer});
 }
 
+// Somebody has moved. If it was one of the two, the question makes no sense any more.
 void MiniDialogManager::WithdrawIfMoved() {
   if (myAskerId == 0 || SeatsOf(myAskerId) == mySeats) return;
   myAskerId = 0;

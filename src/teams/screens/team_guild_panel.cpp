@@ -48,7 +48,7 @@ void TeamGuildPanel::Enabled() {
 void TeamGuildPanel::Refresh() {
   auto team = MeManager::MainTeam();
   if (!team) return;
-  for (auto* side : node->Children()) side->SetActive(team->GameType == GameListType::Guild);
+  for (auto* side : node->Children()) side->SetActive(team->GameType == GameListType::Guild);  // only in guild matches
   if (auto guild = MeManager::MainGuild()) ShowGuild(Own, *guild);
   int32_t other = 0;
   for (auto& row : team->RowList) {
@@ -64,6 +64,7 @@ void TeamGuildPanel::OnTeamJoin(const Ref<TeamPlayerInfo>& member, int32_t, int3
   if (!myKnowsOther && member->GuildId > 0 && member->GuildId != Me().GuildId) FetchOther(member->GuildId);
 }
 
+// Marks the guild whose side is ready to start.
 void TeamGuildPanel::HandleOnRowComplete(int32_t faction, bool complete) {
   Parts::Show(IsOwn(faction) ? myRowCompleteObj0 : myRowCompleteObj1, complete);
 }

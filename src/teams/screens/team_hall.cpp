@@ -70,6 +70,7 @@ void TeamFilterPanelItem::Created() {
   UGUIEventListener::Get(*myMask).onClick.Add(this, [this](Node&) { OnClick(*this); });
 }
 
+// All games that can be played in one of these ways, each once, without the training for beginners.
 List<int32_t> TeamFilterPanel::CalcValidGameClassIds(const List<GameListType>& gameListTypes) {
   List<int32_t> valid = Empty;
   for (auto type : gameListTypes) {
@@ -147,12 +148,14 @@ void TeamFilterPanel::RefreshList1() {
     item->SetOn(item == myItems1[0] ? chosen.size() == myGameListTypes.size() : chosen.contains(item->GameListType));
 }
 
+// The ways to play were chosen anew. Games that can't be played in any of them are no longer chosen either.
 void TeamFilterPanel::RefreshValidGameClassIds() {
   validGameClassIds = CalcValidGameClassIds(mySetting.typeList);
   for (int32_t id : List(mySetting.classIdList))
     if (!validGameClassIds.contains(id)) mySetting.classIdList.Remove(id);
 }
 
+// The first row stands for all games.
 void TeamFilterPanel::RefreshList2() {
   auto& chosen = mySetting.classIdList;
   for (auto& item : myItems2) {
@@ -204,6 +207,7 @@ void TeamListPanelItem::Init(const Ref<TeamPublishInfoClient>& info) {
 
 void TeamListPanelItem::JoinBtnClickHandler() {
   if (!myInfo) return;
+  // When the player leaves that team, he comes back to the hall.
   OperPlayerTeamJoin::DoOperation(myInfo->TeamId, myInfo->Faction, /*condition=*/nullptr, [] {
     if (auto panel = ShowJoinedTeam()) panel->myOpenTeamHallPanelOnClose = true;
   });
@@ -220,6 +224,7 @@ void TeamHallPanel::Created() {
   TeamFilterSetting::SaveSetting();
 }
 
+// What was known of the teams is old by now, so the list is fetched anew.
 void TeamHallPanel::Enabled() {
   myScrollGrid->SetMyCount(0);
   myDict.clear();
@@ -227,6 +232,7 @@ void TeamHallPanel::Enabled() {
   OnFilterChanged();
 }
 
+// Tells above the list what the filter lets through: the ways to play, and "all" games or the icons of those chosen.
 void TeamHallPanel::RefreshFilterDisplay() {
   auto& filter = TeamFilterSetting::mySetting;
   Text all = LanguageManager::GetText("all");
@@ -330,6 +336,7 @@ void TeamHallPanel::OnFilterChanged() {
   Run(myLoop, LoopUpdate());  // from its start, so that the list is fetched again only after five seconds
 }
 
+// The server puts the player into any team that passes the filter: -1 leaves the choice to it.
 void TeamHallPanel::OnQuickJoinBtnClick() {
   auto condition = New<TeamPlayerGetPublishDataRequest>();
   condition->GameListTypes = TeamFilterSetting::mySetting.typeList;
@@ -351,6 +358,7 @@ void TeamPublishSettingSelectGrade::Created() {
   });
 }
 
+// Grade 1 is the first of myDatas. The chosen one shines, and is larger than the others.
 void TeamPublishSettingSelectGrade::SelectGrade(int32_t grade) {
   myGrade = grade;
   for (int32_t i = 0; i < myDatas.Count(); ++i) {
@@ -425,7 +433,7 @@ void TeamPublishSettingPanel::Init(const Team& team) {
   int32_t min, max;
   GetGrades(player, min, max);
   mySelectMaxGrade->SelectGrade(max);
-  ChooseMinGrade(min);
+  ChooseMinGrade(min);  // This one second, as it may raise the highest grade.
 }
 
 void TeamPublishSettingPanel::Choose(TeamPublishType type) {
@@ -434,6 +442,7 @@ void TeamPublishSettingPanel::Choose(TeamPublishType type) {
   myGuildToggle->SetOn(type == TeamPublishType::Guild);
 }
 
+// The highest grade moves up if the lowest one would lie above it.
 void TeamPublishSettingPanel::ChooseMinGrade(int32_t grade) {
   mySelectMinGrade->SelectGrade(grade);
   mySelectMaxGrade->SetMinGrade(grade);
@@ -442,7 +451,7 @@ void TeamPublishSettingPanel::ChooseMinGrade(int32_t grade) {
 
 void TeamPublishSettingPanel::OnPublishClick() {
   Text name = PlayerText::Trim(myTeamNameInput->GetText());
-  bool isNewName = name != initName;
+  bool isNewName = name != initName;  // The proposed one isn't stored, as it has the player's name, which may change.
   bool toGuild = myPublishType == TeamPublishType::Guild;
   int32_t min = mySelectMinGrade->myGrade, max = mySelectMaxGrade->myGrade;
   auto published = [=, close = Prompts::WindowCloser(*this)] {

@@ -60,7 +60,7 @@ void PlaceOver(Node& node, const TeamCharacterItem& seat, Vector3 offset) {
 
 void TeamCharacterItem::Init(int32_t faction, int32_t index, const Ref<TeamPlayerInfo>& playerInfo) {
   bool isSame = myPlayerInfo && playerInfo && myPlayerInfo->PlayerId == playerInfo->PlayerId;
-  if (!isSame) myPlayerImage->ClearIconTexture();
+  if (!isSame) myPlayerImage->ClearIconTexture();  // It would stay until the new member's picture is there.
   myFaction = faction;
   myIndex = index;
   myPlayerInfo = playerInfo;
@@ -157,14 +157,14 @@ void TeamSubMenu::KickBtnClickHandler() {
 }
 
 void TeamSubMenu::ExchangeBtnClickHandler() {
-  constexpr double kAskInterval = 2;
+  constexpr double kAskInterval = 2;  // seconds
   if (myItem->myPlayerInfo) {
     ShowSwitchMsg();
     // The player reads each time that he has asked, but the other one isn't asked so often.
     if (FrameTime::now - myLastSwitchTime < kAskInterval) return;
     myLastSwitchTime = FrameTime::now;
     OperPlayerTeamAskSit::DoOperation(myItem->myIndex, myItem->myFaction);
-  } else {
+  } else {  // The member has left the seat while the menu was open.
     OperPlayerTeamSit::DoOperation(myItem->myIndex, myItem->myFaction);
   }
   myTeamPanel->CloseSubMenu();
@@ -179,6 +179,7 @@ void TeamSubMenu::AddFriendBtnHandler() {
 
 // ---- the audience
 
+// The leader's button lets an audience in or sends it away. To the others it only tells that there is one.
 void TeamAddAudienceBtn::Init(const Team& team) {
   node->SetActive(team.CanHasAudience());
   bool leads = LeadsTeam(team), open = team.HasAudienceRow();
@@ -297,8 +298,8 @@ void TeamPanel::Refresh() {
   ShowChat();
 }
 
-// The team comes anew after a lost link, and when a member has changed his name or hero. Its guild has been called
-// then.
+// The player has a new team; or the same team has come anew, after a lost link or when a member has changed his name or
+// hero. For the same team ShowChat isn't called again, as it would call the members of the guild a second time.
 void TeamPanel::HandleOnTeamCreate() {
   auto before = myTeam;
   myTeam = MeManager::MainTeam();
@@ -416,6 +417,7 @@ void TeamPanel::UpdateItemList() {
   }
 }
 
+// Where each side has a leader there is no start button: the match begins when both sides are complete.
 void TeamPanel::UpdateStartBtn() {
   bool sidesHaveLeaders = SidesHaveLeaders(*myTeam);
   Parts::Show(myStartObj, !sidesHaveLeaders && LeadsTeam(*myTeam));
@@ -440,6 +442,8 @@ void TeamPanel::UpdateRowBtns() {
   SecondTapCover::ShowOpposites(*myRowCompleteBtn->node, leads && !complete, *myRowUnCompleteBtn->node, complete);
 }
 
+// In private rooms the leader can fill each side with robots. A side's own leader can do so on his side only, and no
+// longer once he has confirmed that it is complete.
 void TeamPanel::UpdateAddRobotBtn() {
   int sides = SideCount(*myTeam);
   bool sidesHaveLeaders = SidesHaveLeaders(*myTeam);
@@ -475,6 +479,7 @@ void TeamPanel::ShowBubble(int32_t playerId, const Text& content) {
   bubble->Set(playerId, content);
 }
 
+// Moves a member's speech bubble to the seat on which he sits now. The bubble of one who has left goes.
 void TeamPanel::UpdateBubblePos(int32_t playerId) {
   auto* item = FindCharacterItem(playerId);
   if (!item) return RemoveBubble(playerId);
@@ -488,6 +493,7 @@ void TeamPanel::RemoveBubble(int32_t playerId) {
 
 // ---- controls
 
+// A tap on a free seat takes it. On another member it opens a menu, and on the player himself it does nothing.
 void TeamPanel::TeamItemClickHandler(TeamCharacterItem& item) {
   if (!item.myPlayerInfo) {
     CloseSubMenu();
@@ -554,6 +560,7 @@ void TeamPanel::OnRowCompleteClick() {
   Prompts::Ask([] { OperPlayerTeamRowComplete::DoOperation(/*complete=*/true); }, "msg_team_row_complete");
 }
 
+// The back button and the escape key. Alone the player just leaves; in company he is mostly asked first.
 void TeamPanel::HandleOnClose() {
   if (!myTeam || myTeam->GetPlayerCount(/*includeAudience=*/true, /*includeRobot=*/true) <= 1) return DoClose();
   bool ofGuild = myTeam->GameType == GameListType::Guild;
@@ -570,7 +577,7 @@ void TeamPanel::DoClose() {
 }
 
 void TeamPanel::DoCloseAndCheckOpenTeamHallPanel() {
-  bool toHall = myOpenTeamHallPanelOnClose;
+  bool toHall = myOpenTeamHallPanelOnClose;  // DoClose hides the window, and that resets it.
   DoClose();
   if (toHall) WindowManager::Instance()->Popup(WindowName::TEAM_HALL_PANEL);
 }
@@ -589,6 +596,7 @@ void TeamPanel::Close() {
 
 // ---- news of the team
 
+// Shows the new member on his seat. If the window has no such side, it and the team don't match, which is an error.
 void TeamPanel::HandleOnTeamJoin(const Ref<TeamPlayerInfo>& info, int32_t faction, int32_t index) {
   auto* items = myCharacterItemList.Find(faction);
   if (!items) {
@@ -612,6 +620,7 @@ void TeamPanel::HandleOnSeatsChanged(std::initializer_list<int32_t> playerIds) {
 }
 
 void TeamPanel::TeamReadyChanged(bool allChanged, int32_t faction, int32_t index) {
+  // What the members had declared until now can still be read for a moment.
   if (allChanged) return After(kReadDelay, [this] { RefreshAllReadyFlag(); });
   if (auto* items = myCharacterItemList.Find(faction); items && items->HasIndex(index)) (*items)[index]->RefreshReady();
   UpdateReadyBtn();
