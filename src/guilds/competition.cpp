@@ -51,7 +51,7 @@ int32_t CompetitionInfo::GetRewardId(int32_t groupLevelCount, int32_t groupLevel
     LogUtils::Error("competition {} has no reward {}", Id, stage);
     return 0;
   }
-  if (ids->size() == 1) return ids->front();
+  if (ids->size() == 1) return ids->front();  // one reward for all places
   if (ids->HasIndex(nodeLevel)) return (*ids)[nodeLevel];
   LogUtils::Error("competition {} has no reward for node level {} among {}", Id, nodeLevel, ids->size());
   return 0;
@@ -105,6 +105,7 @@ void CompetitionStateManager::Started() {
   UpdateAllState();
 }
 
+// The team votes on giving up, or without `vote` that is over.
 static void ShowVote(const Ref<CompGiveupVoteInfo>& vote) {
   if (vote)
     WindowManager::Open<CompetitionExitVotePanel>()->Init(vote);
@@ -147,6 +148,7 @@ void CompetitionStateManager::CatchUp() {
     OperPlayerCompetitionGiveup::Query(/*groupLevel=*/0, /*groupIndex=*/0, {this, ShowVote});
 }
 
+// While the player takes part in a tournament, a bar at the top of the screen tells how that goes on.
 void CompetitionStateManager::SetPlayerStatus(PlayerCompetitionStatus status, int32_t competitionId) {
   PlayerStatus = status;
   CompetitionId = competitionId;
@@ -178,6 +180,7 @@ void CompetitionStateManager::OpenOwnGroup(bool withHierarchy, Callback<void(int
                                   {WindowManager::Instance().get(), answered});
 }
 
+// The player comes into the lobby: he goes on where his tournament stands.
 void CompetitionStateManager::MyEventManager_OnLobbyUIInited() {
   Query::QueryCompetitionStatusAll();
   TeamManager::Instance()->OnBeforeKicked.Add(this, &CompetitionStateManager::Instance_OnBeforeKicked);
@@ -218,6 +221,7 @@ void CompetitionStateManager::CompetitionStart(bool suc) {
   Query::QueryCompetitionSubIndex(/*compId=*/0, /*subComId=*/0, /*includeHierarchy=*/true, {this, answered});
 }
 
+// Shows the result of the team's last game, if it wasn't shown yet.
 void CompetitionStateManager::PopResult() {
   auto shown = std::exchange(Result, nullptr);
   if (!shown) return;
@@ -237,6 +241,7 @@ void CompetitionStateManager::PopResult() {
   if (auto finalists = panel->node->GetBelow<CompetitionResultUI>())
     finalists->Init(result.Players, result.PlayerCharacterIds);
   if (!result.IsEnd) return;
+  // The tournament is over for the team, and with it the windows that follow it.
   for (auto over : {W::COMPETITION_GROUP_PANEL, W::COMPETITION_INDEX_PANEL, W::GAME_LIST_COMPETITION_PANEL})
     WindowManager::Instance()->Close(over);
 }

@@ -14,6 +14,7 @@ void GuildInfoManager::GetInfo(int32_t guildId, GuildCallback callback) {
 
 void GuildMemberInfoManager::Created() { SetInstance(); }
 
+// These two ask the server only for the players of whom nothing new enough is known.
 void GuildMemberInfoManager::GetMemberInfos(const List<int32_t>& playerIds, Callback<void(const Infos&)> callback) {
   auto fetched = [this, playerIds, callback](const Infos& infos) {
     for (auto& info : infos) {

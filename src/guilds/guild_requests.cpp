@@ -43,6 +43,7 @@ void OperPlayerCreateGuild::DoOperation(const Text& name, const Text& icon, cons
   request->GuildName = name;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CREATE_GUILD, request, ShowError, [=](const SeriResponse& rep) {
     auto guild = SetOwnGuild(rep);
+    // The server has taken the price already. The client's record follows.
     Me().CostPlayerItem({{PlayerItemType::Money, kCost}}, DCSourceOperate::CreateGuildCost);
     callback(guild);
   });
@@ -62,7 +63,7 @@ void OperPlayerChangeGuildName::DoOperation(const Text& newGuildName, Callback<v
       ShowError(errCode);
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CHANGE_GUILD_NAME, newGuildName, refused, [=] {
-    Me().RemoveCollection(kCardId, 1, DCSourceOperate::ChangeGuildNameCost);
+    Me().RemoveCollection(kCardId, /*count=*/1, DCSourceOperate::ChangeGuildNameCost);  // The server has used it up.
     callback();
   });
 }
@@ -140,6 +141,7 @@ void OperPlayerGuildInvite::DoOperation(int32_t playerId, Callback<void()> callb
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GUILD_INVITE, playerId, ShowError, callback);
 }
 
+// Accepts (`enter`) or refuses an invitation. Only an accepted one brings a guild in the reply.
 void OperPlayerGuildInviteResponse::DoOperation(int32_t guildId, bool enter, Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GUILD_INVITE_RESPONSE, IntAndBool(guildId, enter), ShowError,
                           [=](const Ref<SeriResponse>& rep) {
@@ -151,6 +153,7 @@ void OperPlayerGuildInviteResponse::DoOperation(int32_t guildId, bool enter, Cal
 static void MsgPlayerGuildUpdate(Player&, const ObjMsg& msg) { MeManager::Instance()->SetGuild(msg.Obj.As<Guild>()); }
 PLAYER_PUSH(PLAYER_GUILD_UPDATE, MsgPlayerGuildUpdate)
 
+// The server sends all invitations of the player, not only the new ones.
 static void MsgPlayerGuildInviteUpdate(Player& player, const IntListMsg& msg) {
   player.ClearGuildInvite();
   for (int32_t guildId : msg.ValList) player.AddGuildInvite(guildId);

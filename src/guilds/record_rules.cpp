@@ -38,6 +38,7 @@ List<int32_t> Guild::MemberIds() const {
   return ids;
 }
 
+// A copy for lists of guilds, which tell how many members a guild has, but not who they are.
 Ref<Guild> Guild::CloneBrief() const {
   auto brief = New<Guild>(*this);
   brief->Members.clear();
@@ -45,6 +46,7 @@ Ref<Guild> Guild::CloneBrief() const {
   return brief;
 }
 
+// The code of the error that the name would give; 0 for a good one.
 int32_t Guild::CheckName(std::string_view name) {
   if (name.empty()) return ErrCode::GUILD_NAME_EMPTY;
   if (CommonUtils::GetByteCount(name) > Const::NAME_MAX_LENGTH) return ErrCode::GUILD_NAME_TOO_LONG;

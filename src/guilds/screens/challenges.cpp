@@ -65,6 +65,7 @@ void SoloChallengePanel::SendChallenge() {
   OperPlayerSoloChallenge::DoOperation(gameClassId, myTargetId, myLiveToggle->IsOn(), WaitingStarter());
 }
 
+// Five fight for each guild, unless the player chooses another number.
 void GuildChallengePanel::SendChallenge() {
   OperPlayerGuildChallenge::DoOperation(myTargetId, GetChosenNumber(/*fallback=*/5), myLiveToggle->IsOn(),
                                         WaitingStarter());
@@ -138,6 +139,7 @@ void ChallengeAcceptPanel::Destroyed() {
   if (!World::IsShuttingDown()) AnswerOnce(false);
 }
 
+// Counts down on the button that refuses. When the time is over the window closes, which is a refusal.
 void ChallengeAcceptPanel::EachFrame() {
   if (myResponse) return;
   int64_t left = kSecondsToAnswer - (TimeManager::GetTime() - myTime) / 1000;

@@ -51,7 +51,7 @@ void CompetitionGroupItem::Init(const CompGroupInfo& groupInfo, const CompNodeIn
                                 const Ref<CompTeamInfo>& teamInfo, bool showDetail) {
   myHasTeam = bool(teamInfo);
   auto parent = GetTreeNode(groupInfo.NodeLists, int64_t{nodeInfo.Level} - 1, nodeInfo.ParentIndex);
-  // `Dead` is a team that has given up before its next game.
+  // A team that has won stands in the next slot (`parent`), too. `Dead` is one that has given up before its next game.
   bool played = myHasTeam && !nodeInfo.Dead && nodeInfo.Status == CompGameStatus::End;
   bool won = played && (nodeInfo.IsRootNode() || (parent && parent->teamId == nodeInfo.teamId));
   auto plays = [&](int32_t index) {
@@ -112,6 +112,7 @@ class CompetitionTeamUI : public Component {
   Vector2 myFoldSize, myExtendSize;
 };
 
+// The player can't give up alone: the button starts a vote of his team. The toggle folds the list of its members.
 void CompetitionTeamUI::Created() {
   myExitBtn->OnClick.Add(
       this, [] { Prompts::Ask([] { OperPlayerCompetitionGiveup::StartVote(); }, "确定让队伍退出挑战赛？"); });
@@ -181,6 +182,7 @@ void CompetitionGroupPanel::Refresh(const Ref<CompetitionGroupResponse>& rep) {
   List<int32_t> players = Empty;
   for (auto& [id, team] : rep->TeamDict)
     for (auto& player : team->Players) players.push_back(player->PlayerId);
+  // All players are fetched by one request. So each box knows its members when it is drawn.
   PlayerInfoManager::GetInfos(players, {myShown.CurrentOwner(), [this] {
                                           ShowOwnTeam();
                                           DrawMatchMap();
@@ -208,6 +210,7 @@ Text CompetitionGroupPanel::Title() const {
   return text(levels >= 3 ? "巅峰赛{1:D2}分区{0:D2}小组" : "巅峰赛{0:D2}小组");
 }
 
+// Draws the tree anew. Its parts go back to their pools first, and are used again.
 void CompetitionGroupPanel::DrawMatchMap() {
   myGroupItemPool.CacheAllGetItems();
   myPolyLinePool.CacheAllGetItems();
@@ -269,6 +272,7 @@ Vector2 CompetitionGroupPanel::DrawNode(const CompNodeInfo& slot, int32_t level,
   return nodePosition;
 }
 
+// Joins two slots. `outLine` marks the way of the team that has won.
 void CompetitionGroupPanel::DrawLine(Vector2 start, Vector2 end, bool outLine) {
   auto& line = *myPolyLinePool.GetItem();
   line.node->rect->SetPosition((start + end) * 0.5f);
@@ -350,6 +354,7 @@ void CompetitionIndexPanel::Init(int32_t competitionId, int32_t level, int32_t i
       {myShown.NewOwner(), [this](auto& rep, int32_t errCode) { Show(rep, errCode); }});
 }
 
+// Shows the group on the upper tile, and below it those whose winners come into it.
 void CompetitionIndexPanel::Show(const Ref<CompetitionIndexResponse>& rep, int32_t errCode) {
   auto group = GetTreeNode(Competition().GroupBriefLists, myLevel, myIndex);
   if (errCode != 0 || !group) return ShowAndLeave(errCode != 0 ? errCode : ErrCode::COMPETITION_INDEX_WRONG);
@@ -368,6 +373,7 @@ void CompetitionIndexPanel::OnItemClick(int32_t level, int32_t index) {
   WindowManager::Open<CompetitionGroupPanel>()->Init(myCompId, /*subCompId=*/0, level, index);
 }
 
+// Goes one level up in the tree of groups. From the top the window closes.
 void CompetitionIndexPanel::OnBackClick() {
   auto group = GetTreeNode(Competition().GroupBriefLists, myLevel, myIndex);
   if (myLevel > 0 && group)

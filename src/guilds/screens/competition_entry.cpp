@@ -25,6 +25,7 @@
 
 using enum CompetitionStatus;
 
+// Each tournament has a window of its own, whose name ends with the tournament's id.
 static void Popup(std::string_view window, int32_t competitionId) {
   WindowManager::Instance()->Popup(Format("{0}{1}", window, competitionId));
 }
@@ -55,7 +56,7 @@ void CompetitionStatusView::Enabled() {
     Parts::SetText(myGameType, GameName(status.GameClassId));
     Show(status);
   });
-  OperPlayerCompetitionQuery::QueryPlayerStatus();
+  OperPlayerCompetitionQuery::QueryPlayerStatus();  // A tournament looks different to a player who takes part.
   Run(KeepUpdating());
 }
 
@@ -166,7 +167,7 @@ void CompetitionPreparePanel::Show(CompetitionStatusData status) {
   if (status.Status == SignUp)
     myTime->text = ToText((left + kMinute - 1) / kMinute);
   else if (status.Status == Close || Competition().PlayerStatus == PlayerCompetitionStatus::None)
-    Prompts::CloseWindowOf(*this);
+    Prompts::CloseWindowOf(*this);  // The tournament is over, or has begun without the player.
 }
 
 class CompetitionPrepareTeamItem : public PlayerRow {
@@ -213,6 +214,8 @@ class CompetitionPrepareTeamUI : public Component {
   Vector2 myFoldSize, myExtendSize;
 };
 
+// The leader can publish the team, so that others join it. If the player leaves a team of several, he stays signed up
+// alone; if he is alone, that ends his sign-up.
 void CompetitionPrepareTeamUI::Created() {
   FollowTeam(this, &CompetitionPrepareTeamUI::Enabled);
   mySwitchToggle->OnValueChanged.Add(this, [this](bool) { Refresh(); });
@@ -248,6 +251,7 @@ void CompetitionPrepareTeamUI::Refresh() {
   UIUtils::FillList(*myItem, team->Members(),
                     [&](CompetitionPrepareTeamItem& item, auto& member) { item.Init(*team, *member, extended); });
   if (!myFreePlace) return;
+  // The list gets an empty row for each place that is still free. Only their number counts, not the values.
   List<int32_t> freePlaces;
   freePlaces.resize(
       static_cast<size_t>(std::max(0, team->GetMaxPlayerCount(/*includeAudience=*/false) - team->Members().Count())));

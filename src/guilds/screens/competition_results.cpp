@@ -55,6 +55,7 @@ void CompetitionResultPanel::Init(const PlayerCompetitonResult& result, const Li
   node->Get<PopupWindow>()->OnCloseEvent.Add(this, &CompetitionResultPanel::ShowRewards);
 }
 
+// First a chest comes, and when the player closes it, what was in it.
 void CompetitionResultPanel::ShowRewards(PopupWindow&) {
   if (myRewards.empty()) return;
   auto& chest = *WindowManager::Open<PopupWindow>(WindowName::COMPETITION_REWARD_PANEL);
@@ -118,7 +119,7 @@ void CompetitionCharacterItem::Init(int32_t playerId, int32_t characterId, const
   myTrigger.End();
   myView->Clear();
   if (auto model = characterId > 0 ? myView->Show(characterId, "complete") : nullptr) {
-    model->SetForceUseGlobalLight(true);
+    model->SetForceUseGlobalLight(true);  // The heroes of a team stand side by side, in the same light.
     if (trigger) myTrigger = TriggerManager::ExecuteTrigger(trigger, model->node, model->node);
   }
   myName->text = "";
@@ -131,6 +132,7 @@ void CompetitionResultUI::Init(const List<int32_t>& players, const Map<int32_t, 
                     [&](CompetitionCharacterItem& item, int32_t id) { item.Init(id, characters.Get(id), myTrigger); });
 }
 
+// One button leads to the recordings of tournaments, the other to their list of the best.
 void CompetitionResultUI::Created() {
   if (myGameRecordBtn) {
     myGameRecordBtn->OnClick.Add(this, [] {
@@ -151,6 +153,7 @@ void CompetitionResultUI::Enabled() {
   if (myCompetitionId > 0) OperPlayerCompetitionQuery::QueryTop(myCompetitionId, {this, &CompetitionResultUI::ShowTop});
 }
 
+// `top` is the last tournament that has ended. Its first slot holds the champions.
 void CompetitionResultUI::ShowTop(const Ref<CompGroupResult>& top) {
   auto champions = top ? GetTreeNode(top->NodeLists, /*level=*/0, /*index=*/0) : nullptr;
   myEmptyObj->SetActive(!champions);
@@ -299,7 +302,7 @@ class CompetitionTopUI : public Component {
 
 void CompetitionTopUI::Enabled() {
   AskAgainWhenBack(*this, &CompetitionTopUI::Enabled);
-  Parts::Show(myFriendToggle, false);
+  Parts::Show(myFriendToggle, false);  // Other lists of the best can show only friends, this one can't.
   OperPlayerCompetitionQuery::QueryTop(myCompetitionId, {this, &CompetitionTopUI::Show});
 }
 

@@ -50,6 +50,7 @@ class GuildModifierUI : public Component {
   Weak<Toggle> myOpenToggle, myCloseToggle, myInviteToggle, myAllowChallengeToggle, myAllowMemberInviteToggle;
 };
 
+// The name of a guild that exists is changed in a window of its own. This form only shows the new one.
 void GuildModifierUI::Created() {
   myNotice->OnValueChanged.Add(this, &GuildModifierUI::CountNotice);
   myChangeIconBtn->OnClick.Add(this, [this] {
@@ -230,6 +231,7 @@ class GuildInvitePanel : public Component {
   Weak<Node> myEmptyObj;
 };
 
+// When the player accepts an invitation, the page of his new guild takes the place of this one.
 void GuildInvitePanel::Created() {
   MyEventManager::OnGuildInviteUpdate.Add(this, [this] {
     if (IsActive()) Enabled();
@@ -243,7 +245,7 @@ void GuildInvitePanel::Enabled() {
   AskAgainWhenBack(*this, &GuildInvitePanel::Enabled);
   Show({});
   if (Me().GuildInviteList.empty()) return;
-  myEmptyObj->SetActive(false);
+  myEmptyObj->SetActive(false);  // There are invitations, but the server has yet to tell of which guilds.
   OperPlayerGetGuildInviteList::DoOperation({this, &GuildInvitePanel::Show});
 }
 

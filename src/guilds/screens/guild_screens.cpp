@@ -131,6 +131,7 @@ void GuildMemberItem::Init(const Ref<PlayerBriefInfo>& info, GuildMemberType mem
   Parts::Show(myViceCaptainIcon, memberType == GuildMemberType::ViceCaptain);
 }
 
+// Opens a menu with what the player can do to this member. By his own role in the guild that is more or less.
 void GuildMemberItem::Click() {
   if (IsMe()) return;
   if (!myPopMenu) return PlayerInfoPanel::Open(myPlayerInfo);
@@ -253,9 +254,10 @@ void GuildPanel::Init(const Ref<Guild>& guild, bool isOpening) {
     myToggleGroup->SetCurrentSelect(tab);  // which calls OnToggle
 }
 
+// Shows a tab of the page: the members, those who want to be members, or the lobby with the guild's chat.
 void GuildPanel::OnToggle(Node* tab) {
-  StopRoutines();
-  myTab.NewOwner();
+  StopRoutines();    // CountOnline runs only for the lobby.
+  myTab.NewOwner();  // A reply that was meant for the last tab is dropped.
   myNoApplicants->SetActive(myGuild->Applicants.empty());
   if (myMemberList == tab) return Load(myGuild->MemberIds(), *myMemberGrid, *myMemberItemPrefab);
   if (myApplicantList == tab)
@@ -265,6 +267,7 @@ void GuildPanel::OnToggle(Node* tab) {
   Run(CountOnline());
 }
 
+// Fetches the players with these ids, and lists them in the grid.
 void GuildPanel::Load(const List<int32_t>& ids, ScrollGrid& grid, Node& row) {
   auto show = [this, &grid, &row](PlayerInfos infos) {
     FriendsUtils::SortGuildMembers(infos, *myGuild);
@@ -280,6 +283,7 @@ void GuildPanel::Load(const List<int32_t>& ids, ScrollGrid& grid, Node& row) {
                                                            }});
 }
 
+// Tells how many members are online, anew every 5 seconds.
 Routine GuildPanel::CountOnline() {
   auto show = [this](const GuildMemberInfoManager::Statuses& statuses) {
     myOnlineCount->text = ToText(std::ranges::count_if(statuses, [](auto& status) { return status->Online; }));
@@ -305,6 +309,7 @@ void PopMyGuildPanelBtn::Click() {
   int32_t guildId = Me().GuildId;
   if (guildId < 1) return void(WindowManager::Instance()->Popup(WindowName::GUILD_INIT_PANEL));
   if (auto guild = MeManager::MainGuild()) return GuildPanel::Open(guild);
+  // The player has a guild, but its record hasn't come yet.
   OperPlayerGetGuild::DoOperation(guildId, {WindowOpening::Of(*this), [](auto& guild) { GuildPanel::Open(guild); }});
 }
 

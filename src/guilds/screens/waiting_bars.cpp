@@ -39,6 +39,8 @@ void TopWaitPanel::TellLostChallenge() {
   myHasLostChallenge = false;
 }
 
+// Shows a bar for each thing in which the player is engaged (his PlayerStatus), such as a challenge. Is called again
+// whenever one of them begins or ends.
 void TopWaitPanel::Enabled() {
   if (auto windows = WindowManager::Instance()) windows->OnWindowChanged.Add(this, &TopWaitPanel::Place);
   Place();
@@ -118,6 +120,7 @@ class TopWaitUIInGuildTeam : public TopWaitUI {
   COMPONENT(TopWaitUIInGuildTeam, TopWaitUI)
 };
 
+// A tap on the bar leads back to the window of the team; its other button leaves the team.
 void TopWaitUIInGuildTeam::Created() {
   myBtn->OnClick.Add(this, [] {
     if (TeamManager::Instance())  // Only the lobby has one.
@@ -159,15 +162,17 @@ void TopWaitUIInCompetition::Enabled() {
 }
 
 Routine TopWaitUIInCompetition::Watch() {
-  co_await NextFrame();
+  co_await NextFrame();  // By then the scene has its WindowManager.
   WindowManager::Instance()->OnWindowChanged.Add(this, &TopWaitUIInCompetition::Redraw);
   for (int second = 0;; ++second) {
+    // Every 5 seconds the server is asked whether the team has its next opponent, and when they play.
     if (second % 5 == 0) OperPlayerCompetitionQuery::QueryPlayerStatus({this, &TopWaitUIInCompetition::Redraw});
     Redraw();
     co_await Seconds(1);
   }
 }
 
+// Hides the bar while the window of the sign-up is seen, which tells the same.
 void TopWaitUIInCompetition::Redraw() {
   using enum PlayerCompetitionStatus;
   auto& state = *CompetitionStateManager::Instance();
