@@ -17,7 +17,8 @@ void BottomDialog::OnClose() {
   OnCloseEvent(*this);
 }
 
-// Another window has covered this one. The figure begins anew, as only its last line closes the window.
+// The window comes back from below another one, which has ended Talk. The figure begins anew, as only the end of Talk
+// closes the window.
 void BottomDialog::Enabled() {
   if (!myTextList.empty()) Run(myTalk, Talk());
 }
@@ -28,6 +29,8 @@ void BottomDialog::Init(const List<DialogText>& lines) {
   Run(myTalk, Talk());
 }
 
+// Shows line after line. The next one comes by itself after a while, or when the player presses the button, which
+// appears a little after each line.
 Routine BottomDialog::Talk() {
   myNextBtn->node->SetActive(false);
   ShowIcon(myTextList[0]);
@@ -58,6 +61,7 @@ void BottomDialog::Print(const DialogText& line) {
   if (line.myTrigger > 0) TriggerManager::ExecuteTrigger(line.myTrigger, myIconObj, myIconObj);
 }
 
+// Brings the figure that speaks this line, unless it is there already.
 void BottomDialog::ShowIcon(const DialogText& line) {
   if (myPrePrefab == line.myPrefab) return;
   myPrePrefab = line.myPrefab;

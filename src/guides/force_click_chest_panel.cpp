@@ -23,7 +23,7 @@ class ForceClickChestPanel : public Component {
 REGISTER_COMPONENT(ForceClickChestPanel)
 
 void ForceClickChestPanel::Enabled() {
-  constexpr const char* kLayer = "top";
+  constexpr const char* kLayer = "top";  // the only layer that the new camera draws
   Node& chest = *PlayerChestModel::Instance()->node;
   myEffect = myEffectPrefab->Copy(&chest);
   for (auto* renderer : chest.GetAll<Renderer>(/*includeInactive=*/true)) {
@@ -37,6 +37,7 @@ void ForceClickChestPanel::Enabled() {
   myTopCamera->clear = ClearFlags::Depth;
 }
 
+// The button of this window follows the chest on the screen.
 void ForceClickChestPanel::LateFrame() {
   if (auto chest = PlayerChestModel::Instance(); chest && Camera::Main())
     myChestBtn->node->SetPosition(UIUtils::WorldToUIPos(chest->myOpenBtn->node->Position()));

@@ -17,6 +17,7 @@ void OperGuideRecordProgress::DoOperation(GuideGameProgressType type, Callback<v
   GameNetUtils::GameRPC(ReqType::GAME_GUIDE_RECORD_PROGRESS, static_cast<int32_t>(type), IgnoreError, callback);
 }
 
+// Lets a weapon of this class appear at once at one of the match's places for weapons.
 void OperForceSpawnWeapon::DoOperation(int32_t classID, int32_t posIndex, Answer successCallback,
                                        Answer failedCallback) {
   auto req = New<WeaponSpawnRequest>();

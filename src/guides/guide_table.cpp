@@ -13,6 +13,7 @@ static List<Guide> sGuides, sRepeating;
 
 static void StartDueGuides(GuideEvent ge, int32_t val) { GuideManager::TryDoGuide(ge, val, /*onlyRepeat=*/false); }
 
+// A new record of the player has come. From now on its changes start the guides.
 static void FollowPlayer() {
   auto& player = MeManager::MainPlayer();
   if (!player) return;
@@ -20,10 +21,12 @@ static void FollowPlayer() {
   player->OnRankUpdate.Add(+[](Player& me) { StartDueGuides(GuideEvent::Rank, me.Rank); });
   player->OnLevelUpdate.Add(+[](Player& me) { StartDueGuides(GuideEvent::Level, me.Level); });
   GuideManager::OnResetGuide();
-  // The guides that come once wait until the counter changes.
+  // No match has ended just now, so only the guides that repeat begin here, and not those that come once.
   GuideManager::TryDoGuide(GuideEvent::GameCount, player->DataEndCount, /*onlyRepeat=*/true);
 }
 
+// A guide for "the first match" has the number 1, though none is ended yet. Only matches
+// count that the lists of modes offer.
 static void StartMatchGuides() {
   int32_t numberOfThisMatch = Me().DataEndCount + 1;
   if (MeManager::MainGame()->Info()->NormalGame) StartDueGuides(GuideEvent::GameStart, numberOfThisMatch);
@@ -56,6 +59,7 @@ void GuideManager::TryDoGuide(GuideEvent ge, int32_t val, bool onlyRepeat) {
   }
 }
 
+// The event's value has changed, so the guides end that were repeated for the value before.
 void GuideManager::ClearRepeatGuide(GuideEvent ge) {
   auto guides = std::exchange(sRepeating, {});
   for (auto& guide : guides) {

@@ -53,6 +53,7 @@ bool UIGuideManager::CheckCanRunLobbyGuide() {
   return lobby && lobby->RootUIReady && windows && !windows->HasWindowPopup();
 }
 
+// For a guide that comes once: it runs now, or as soon as its screen is ready.
 void UIGuideManager::Play(const Guide& guide) {
   bool isForLobby = guide.Scene == GuideScene::Lobby;
   bool isScreenReady = isForLobby ? CheckCanRunLobbyGuide() : IsBattleScreenUp();
@@ -92,6 +93,7 @@ void UIGuideManager::RunRepeatGuides(GuideScene scene) {
     if (guide.Scene == scene) RunGuide(guide);
 }
 
+// Makes the guide from its template. It begins when UpdateGuideActive wakes it.
 void UIGuideManager::RunGuide(const Guide& guide) {
   auto* guideTemplate = Assets::Template(Format("Bundles/Prefabs/{0}{1}", GUIDE_PATH, guide.Prefab));
   if (!guideTemplate) return;
@@ -115,6 +117,7 @@ void UIGuideManager::EachFrame() {
   UpdateGuideActive();
 }
 
+// Wakes the guides of the highest priority that is there. The others wait until these have gone.
 void UIGuideManager::UpdateGuideActive() {
   int32_t highest = 0;
   auto guides = std::exchange(myGuideList, {});
@@ -167,6 +170,7 @@ void UIGuideBehaviour::Created() {
 
 void UIGuideBehaviour::Destroyed() { Close(); }
 
+// Begins the step. Once it has begun myRunTimes times, its event doesn't start it any more; 0 is without limit.
 void UIGuideBehaviour::Do() {
   if (myRunning) return;
   myRunning = true;
@@ -193,6 +197,7 @@ void UIGuideBehaviour::Cancel() {
   Close();
 }
 
+// Ends the step, even while it still waits for its delay. Does nothing if it isn't running.
 void UIGuideBehaviour::Close() {
   myWait.Stop();
   if (!myRunning) return;
@@ -283,6 +288,7 @@ class UIGuideSequenceBehaviour : public UIGuideBehaviour {
 };
 REGISTER_COMPONENT(UIGuideSequenceBehaviour)
 
+// Does the present step. When that closes the next one follows, and after the last one the sequence closes.
 void UIGuideSequenceBehaviour::DoImpl() {
   if (myIndex >= myBehaviourList.Count()) return Close();
   auto& step = *myBehaviourList[myIndex];
@@ -342,7 +348,7 @@ REGISTER_COMPONENT(UIGuideHighlightBehaviour)
 
 void UIGuideHighlightBehaviour::DoImpl() {
   auto target = World::FindWithTag(myTag);
-  if (!target) return Close();
+  if (!target) return Close();  // There is nothing to point at, so the guide goes on.
   myParentWnd = target->GetAbove<PopupWindow>();
   myEffect = UIUtils::Instantiate(*myEffectPrefab, AttachToParentWindow && myParentWnd ? *myParentWnd->node : *target);
   Rect area = target->rect ? target->rect->Area() : Rect{};
@@ -364,6 +370,7 @@ void UIGuideHighlightBehaviour::DoImpl() {
     closeAt(other->OnClick);
 }
 
+// Hides the pointer while another window covers the one in which the control lies.
 void UIGuideHighlightBehaviour::ShowIfOnTop() {
   if (myEffect) myEffect->SetActive(WindowManager::Instance()->GetTopPage() == myParentWnd.get());
 }

@@ -192,6 +192,7 @@ class LongAttackEvent : public GuideEventBase {
 };
 REGISTER_COMPONENT(LongAttackEvent)
 
+// Fires when button B was pressed so many times, and with each further press.
 class WaitAttackButtonClickEvent : public GuideEventBase {
  public:
   COMPONENT(WaitAttackButtonClickEvent, GuideEventBase, ClickCount)
@@ -250,6 +251,7 @@ class PollingEvent : public GuideEventBase {
 
 REGISTER_COMPONENT(PollingEvent)
 
+// Fires as soon as the player's hero has a weapon, or a certain one.
 class WaitWeaponEvent : public PollingEvent {
  public:
   COMPONENT(WaitWeaponEvent, PollingEvent, mySpareWeapon, myWeaponClassId)
@@ -286,6 +288,7 @@ class CheckWeaponEvent : public WaitWeaponEvent {
 };
 REGISTER_COMPONENT(CheckWeaponEvent)
 
+// Fires as soon as there is something at the path, or with `myDissappear` nothing any more.
 class WaitObjEvent : public PollingEvent {
  public:
   COMPONENT(WaitObjEvent, PollingEvent, myPath, myDissappear)

@@ -117,6 +117,7 @@ void GuideEventBase::Started() {
   });
 }
 
+// The event before this one has fired, so this one begins to watch. After myForceFireDelay it fires in any case.
 void GuideEventBase::MyPreEvent_OnFire() {
   if (myForceFireDelay > 0) After(myForceFireDelay, [this] { Fire(); });
   StartImpl();
@@ -148,6 +149,7 @@ void SkipGuideGameBtn::Started() {
   myButton->OnClick.Add(this, &SkipGuideGameBtn::ButtonClickHandler);
 }
 
+// The server ends the match. If it refuses, the player can press the button again.
 void SkipGuideGameBtn::ButtonClickHandler() {
   myButton->interactable = false;
   OperGuideEndGame::DoOperation({}, {this, [this] { myButton->interactable = true; }});

@@ -15,7 +15,8 @@
 
 // ---- on this client
 
-// A layer of properties that lasts as long as the script.
+// Gives a character other properties, such as his speed, as long as the script lasts. `Cookie` is the name of this
+// layer of properties, by which it is taken off again.
 class CharacterPropBehaviour : public GuideBehaviourBase {
  public:
   void Destroyed() override {
@@ -59,6 +60,7 @@ class CharacterMoveBehaviour : public GuideBehaviourBase {
 };
 REGISTER_COMPONENT(CharacterMoveBehaviour)
 
+// Turns the player's character to where the target faces. Without a target it ends such a turn.
 class MeTurnBehaviour : public GuideBehaviourBase {
  public:
   COMPONENT(MeTurnBehaviour, GuideBehaviourBase, Optional, myTarget)
@@ -105,7 +107,7 @@ class DisableAutoTurnBehaviour : public GuideBehaviourBase {
 };
 REGISTER_COMPONENT(DisableAutoTurnBehaviour)
 
-// Until its end event, button B shows how a skill aims.
+// Until its end event, a press on button B shows how a skill aims. That these marks then follow button A is meant so.
 class LongAttackBehaviour : public GuideBehaviourBase {
  public:
   COMPONENT(LongAttackBehaviour, GuideBehaviourBase, mySourcePath, myTargetPath, mySkillId, myEndEvent)
@@ -167,6 +169,8 @@ static int32_t EntityIdOf(const Weak<Node>& node) {
 static Vector3 PositionOf(const Weak<Node>& place) { return place ? place->Position() : Vector3{}; }
 static Quaternion RotationOf(const Weak<Node>& place) { return place ? place->Rotation() : Quaternion::Identity(); }
 
+// Gives an order to a character whom the server plays. By `myType` he follows somebody, walks to a place, turns, throws
+// or strikes.
 class DriveAiBehaviour : public GuideBehaviourBase {
  public:
   COMPONENT(DriveAiBehaviour, GuideBehaviourBase, mySourcePath, myFollowPath, myLookFollower, myType, myOffset,
@@ -226,6 +230,7 @@ class CharacterMoveAroundBehaviour : public GuideBehaviourBase {
 };
 REGISTER_COMPONENT(CharacterMoveAroundBehaviour)
 
+// Brings a thing into the match: to a place, or with `myArm` into the hands of the character at `mySourcePath`.
 class SpawnEntityBehaviour : public GuideBehaviourBase {
  public:
   COMPONENT(SpawnEntityBehaviour, GuideBehaviourBase, mySourcePath, myEntityClassId, myTransfrom, myDrop, myArm)

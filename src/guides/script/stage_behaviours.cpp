@@ -34,6 +34,7 @@ class ActiveControlEventBehaviour : public GuideBehaviourBase {
 };
 REGISTER_COMPONENT(ActiveControlEventBehaviour)
 
+// The same for the buttons of the skill panel.
 class ActiveSkillEventBehaviour : public GuideBehaviourBase {
  public:
   COMPONENT(ActiveSkillEventBehaviour, GuideBehaviourBase, myActive)
@@ -60,6 +61,7 @@ static void AllowKeys(const List<KeyCode>& keys, bool allowed) {
   }
 }
 
+// Shows or hides things, and frees or locks the keys that belong to them.
 class ActiveObjBehaviour : public GuideBehaviourBase {
  public:
   COMPONENT(ActiveObjBehaviour, GuideBehaviourBase, myPaths, myInterruptKeys, myActive, Optional, myObjects)
@@ -95,6 +97,7 @@ class ActiveUIBehaviour : public GuideBehaviourBase {
     AllowKeys(myInterruptKeys, myActive);
   }
   void SetControlActive(Node& control) const {
+    // This gives or takes the grey material of all screens. The script may have one of its own for it.
     GlobalUIManager::Instance()->SetUIGray(control, !myActive);
     for (auto* graphic : control.GetAll<Graphic>(/*includeInactive=*/true)) {
       auto& own =
@@ -111,6 +114,7 @@ class ActiveUIBehaviour : public GuideBehaviourBase {
 };
 REGISTER_COMPONENT(ActiveUIBehaviour)
 
+// Lifts a control above a mask that dims all around it, or puts it back.
 class FocusUIBehaviour : public GuideBehaviourBase {
  public:
   COMPONENT(FocusUIBehaviour, GuideBehaviourBase, myPath, myFocus)
@@ -161,6 +165,8 @@ REGISTER_COMPONENT(DestroyBtnMessageBehaviour)
 
 // ---- things of the scene
 
+// Puts a copy of a template onto a thing of the scene, or plays an effect there (`myIsTrigger`). With `myWaitParent`
+// the step waits until that thing is there.
 class CreateObjBehaviour : public GuideBehaviourBase {
  public:
   void Destroyed() override {
@@ -239,6 +245,7 @@ class DestroyObjBehaviour : public GuideBehaviourBase {
 };
 REGISTER_COMPONENT(DestroyObjBehaviour)
 
+// From now on the camera follows this thing instead of the player.
 class CameraObserveBehaviour : public GuideBehaviourBase {
  public:
   COMPONENT(CameraObserveBehaviour, GuideBehaviourBase, myPath, Optional, myObject)
@@ -369,6 +376,7 @@ class PauseAnimatorBehaviour : public GuideBehaviourBase {
 };
 REGISTER_COMPONENT(PauseAnimatorBehaviour)
 
+// Sets the chance, as a share, that the character's death looks like an explosion though nothing has exploded.
 class ChangeAnimationControllerBehaviour : public GuideBehaviourBase {
  public:
   COMPONENT(ChangeAnimationControllerBehaviour, GuideBehaviourBase, mySourcePath, myExplosiveDiePercent)
