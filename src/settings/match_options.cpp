@@ -57,6 +57,7 @@ static bool CanBeTakenBy(const MyCharacter& hero, const Weapon& weapon) {
   return !mark || mark->myEntity.To<WeaponBelongFactionActionEntity>().BelongFaction == hero.GetFaction();
 }
 
+// Whether a weapon lies within reach. A hero who carries another character can't pick one up.
 bool MatchOptions::CanPickUp(MyCharacter& hero) {
   if (!hero.Info().CanPickWeapon || hero.myActionAgent->IsCurrentActionType(MyActionType::CatchCharacter)) return false;
   return std::ranges::any_of(MeManager::MainGame()->EntityDict(), [&](auto& entry) {

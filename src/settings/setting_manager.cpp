@@ -37,6 +37,7 @@ void SettingManager::SetShadowLevel(ShadowLevelEnum level) {
 }
 void SettingManager::SetFramerateLevel(FramerateLevelEnum level) { SetValueEnum(FRAMERATE_LEVEL, NameOf(level)); }
 
+// What a setting is until the player changes it.
 SettingManager::Default SettingManager::DefaultOf(std::string_view key) {
   if (key == SOUND || key == MUSIC) return 0.75f;
   if (key == LANGUAGE) return GetCurrentLange();

@@ -13,6 +13,7 @@ void OperSetAutoAim::DoOperation(bool value, Callback<void()> callback) {
   });
 }
 
+// `option` has a bit for each subject that the player has ticked.
 void OperPlayerFeedback::DoOperation(int32_t option, const Text& feedback, Callback<void(int32_t)> callback) {
   auto req = New<DCFeedbackReq>();
   req->Option = option;

@@ -48,6 +48,7 @@ REGISTER_COMPONENT(NumberControl)
 REGISTER_COMPONENT(SpeedControl)
 REGISTER_COMPONENT(ViewDepthControl)
 
+// Begins with `value`. `left` and `right` are the values at the slider's two ends. `whole`: only whole numbers count.
 void NumberControl::Bind(InputField& field, float value, float left, float right, bool whole) {
   // Slider and field set each other. This keeps the one that is set from setting the other again.
   auto withoutEcho = [this](auto step) {

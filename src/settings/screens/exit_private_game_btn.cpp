@@ -15,6 +15,7 @@ class ExitPrivateGameBtn : public Component {
 
 REGISTER_COMPONENT(ExitPrivateGameBtn)
 
+// Only private matches have the button.
 void ExitPrivateGameBtn::Enabled() {
   myButton->OnClick.Add(this, &ExitPrivateGameBtn::ButtonClickHandler);
   auto& game = MeManager::MainGame();

@@ -43,6 +43,7 @@ void RevezaPage::ShowStart(bool possible, std::string_view caption) {
   myStartText->text = LanguageManager::GetText(caption);
 }
 
+// Starts a test of the network. The service gives it a mark (cookie), by which its result is known.
 void RevezaPage::OnStartReveza() {
   if (!myLastQueryCookie.empty()) return Prompts::Tell("查询中...");
   LogUtils::Info("start kartin!!!");

@@ -300,7 +300,7 @@ void SettingChoice::Choose(Node* toggle) {
 
 void SettingViewControl::Enabled() {
   SettingChoice::Enabled();
-  mySlider->OnValueChanged.RemoveAll(this);
+  mySlider->OnValueChanged.RemoveAll(this);  // SetValue must not save the distance again.
   mySlider->SetValue((SettingManager::CameraDist() - myMinDist) / (myMaxDist - myMinDist));
   mySlider->OnValueChanged.Add(this, &SettingViewControl::SetDistance);
   myDist->text = Format("{0:F2}", SettingManager::CameraDist());
@@ -375,6 +375,7 @@ void PlayerFlagToggle::Started() {
   UGUIEventListener::Get(*myMask).onClick.Add(this, [this](Node&) { Click(myToggle->IsOn()); });
 }
 
+// After a success the toggle shows the player's new flag. After an error it stays as it is.
 void PlayerFlagToggle::SendRequest(Request request, bool value) {
   request(value, {this, [this] { myToggle->SetOn(IsOn()); }},
           [](int32_t errCode) { MessageDialog::Popup(Format("Error:{0}", errCode)); });

@@ -40,6 +40,7 @@ void BattleCustomUI::DragMove(Vector3, Vector3 delta) {
                std::clamp(myCurPos.y + delta.y, myDragMoveMin.y, myDragMoveMax.y), 0});
 }
 
+// The player drags the handle at the corner of the buttons, which makes them larger or smaller.
 void BattleCustomUI::DragScale(Vector3 finger, Vector3) {
   Vector2 anchor = myAnchorPoint->rect->Position(), handleOffset = myDragScalePoint->rect->Position() - anchor;
   Vector2 fingerOffset = Vector2{finger.x - myCurPos.x, finger.y - myCurPos.y} - anchor;
@@ -74,6 +75,7 @@ void FeedbackPanel::ShowLength(const Text& text) {
   myLimit->text = Format("{0}/{1}", TextUtils::Length(text), myInputText->limit);
 }
 
+// The server gets the ticked options as one number, with a bit for each.
 void FeedbackPanel::OptionChanged(int32_t option, bool on) {
   uint32_t bit = 1u << (option & 31);
   myOption = on ? myOption | bit : myOption & ~bit;
@@ -104,6 +106,7 @@ void FeedbackOptionToggle::Created() {
 
 // ---- gift codes
 
+// The field becomes active only after the window, so it gets the keyboard in the next frame.
 void EnterGiftCodePanel::Enabled() {
   After(0, [this] { myInputField->StartEditing(); });
 }
