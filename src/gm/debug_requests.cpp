@@ -49,6 +49,7 @@ void OperDebugBattleTask::DoOperation(const List<int32_t>& ps) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_DEBUG_BATTLE_TASK, ps, ShowError, [] {});
 }
 
+// Gives the player items: `dict` has their number by their id.
 void OperDebugActiveCollection::DoOperation(const Map<int32_t, int32_t>& dict) {
   auto req = New<IntDictRequest>();
   req->Dict = dict;
@@ -58,6 +59,8 @@ void OperDebugActiveCollection::DoOperation(const Map<int32_t, int32_t>& dict) {
   });
 }
 
+// Gives the player money and the like. The staff's own tools send the same request, so it also names a giver and a
+// version.
 void OperDebugAward::DoOperation(const Map<PlayerItemType, int32_t>& award) {
   auto req = New<GMAddPropRequest>();
   req->GmName = "Editor";

@@ -85,7 +85,7 @@ void OperQueryImages::DoOperation(ImageState state, ImageType imageType, int64_t
 
 void OperImageReview::DoOperation(const Text& fileName, ImageState state, int32_t playerId, float scoreFactor,
                                   int64_t time, bool isForWall, Callback<void(int32_t)> callback) {
-  // The server knows these by their order.
+  // The server knows these by their order, and takes all of them as texts.
   auto req = MakeListRequest<GMStringArrayRequest>({fileName, Text(NameOf(state)), std::to_string(playerId),
                                                     fmt::format("{:.7g}", scoreFactor), std::to_string(time),
                                                     isForWall ? "True" : "False"});
@@ -102,6 +102,8 @@ void OperQueryTopSpray::DoOperation(int32_t index, int32_t count, Callback<void(
                     ShowFailure("获取失败:"), [=](const SprayListResponse& rep) { callback(rep.List); });
 }
 
+// No window asks for this list or the one above, but scripts can. Both send the same request, and only read another
+// kind of reply.
 void OperQueryOutTopSpray::DoOperation(int32_t index, int32_t count, Callback<void(const Images&)> callback) {
   GMNetUtils::GMRPC(ReqType::GM_SPRAY_WALL_QUERY, MakeListRequest<GMIntArrayRequest>({index, count}),
                     ShowFailure("获取失败:"), [=](const GMImageGetResponse& rep) { callback(rep.Images); });

@@ -46,7 +46,7 @@ void GMLoginPanel::OnClose() {
 
 void GMLoginPanel::Login() {
   auto link = MyGMTavNetwork::Instance();
-  myAttempt.DropCallbacks();
+  myAttempt.DropCallbacks();  // An earlier attempt may still be on its way.
   link->Disconnect();
   link->OnConnected.Add(this, &GMLoginPanel::Authenticate);
   link->OnConnectError.Add(this, [this] {
@@ -56,6 +56,7 @@ void GMLoginPanel::Login() {
   link->Connect(NetHooks::ServerIp(), NetHooks::ServerPort());
 }
 
+// The link stands, or couldn't be made. What happens to it later is no matter of this window.
 void GMLoginPanel::EndAttempt() {
   MyGMTavNetwork::Instance()->OnConnected.RemoveAll(this);
   MyGMTavNetwork::Instance()->OnConnectError.RemoveAll(this);

@@ -4,6 +4,7 @@
 #include "lobby/records.h"
 #include "protocol/req_type.h"
 
+// The server takes three texts in this order. 0 days lift a ban.
 static void Ban(int32_t reqType, int32_t playerId, float day, const Text& reason, const Callback<void()>& callback) {
   auto req = New<StringArrayRequest>();
   req->List = {Format("{0}", playerId), Format("{0}", day), reason};

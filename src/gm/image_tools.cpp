@@ -79,6 +79,7 @@ class CheckedImage : public ReviewedImage {
     std::ranges::sort(colors);
     return std::unique(colors.begin(), colors.end()) - colors.begin();
   }
+  // A spray has sides of 16, 32 or 64 pixels, and at most 16 colours.
   void Check(Texture& picture) override {
     constexpr size_t kMostColors = 16;
     auto fits = [](int side) { return side == 16 || side == 32 || side == 64; };
@@ -224,11 +225,13 @@ void ImageReviewPanel::ShowPage(int32_t page) {
   myAllCheckToggle->SetOn(false);
 }
 
+// The image has been reviewed, so it leaves the list.
 void ImageReviewPanel::Drop(const Text& fileName) {
   for (int32_t i = AllImages.Count(); i-- > 0;)
     if (AllImages[i]->FileName == fileName) return void(AllImages.erase(AllImages.begin() + i));
 }
 
+// Lets all ticked images of this page pass. The page is drawn anew when the last reply has come.
 void ImageReviewPanel::PassAll() {
   struct Verdict {
     Ref<ImageInfo> image;

@@ -119,6 +119,7 @@ void GMGameListPanel::Init(const LobbyGameListResponse& response, bool onlyTimeE
   myPageText->text = Format("{0}/{1}", myPage + 1, myTotalPage);
   myGameCount->text = std::to_string(response.GameCount);
   myPlayerCount->text = std::to_string(response.PlayerCount);
+  // The next two count the matches that have yet to begin, and their players.
   myPrepareGameCount->text = std::to_string(response.GameCount - response.GameStartCount);
   myPreparePlayerCount->text = std::to_string(response.PlayerCount - response.GameStartPlayerCount);
   UIUtils::FillList(*GMGameListItemPrefab, response.PlayerList,
@@ -185,6 +186,7 @@ class GMPanel : public ConfirmPanel {
             myUpdateServerVersionBtn, myBlinkTweenGameId, myBlinkTweenPlayerId)
 
  private:
+  // Shows that at least one of the two ids must be typed.
   void Blink() {
     myBlinkTweenGameId->BeginPlay();
     myBlinkTweenPlayerId->BeginPlay();
@@ -226,6 +228,7 @@ void GMPanel::AskToDestroy() {
                "确定要销毁游戏{0}吗？该行为不可撤销，请慎重！", *game);
 }
 
+// Has the servers read their file of versions again. The reply names the nodes that have done so.
 void GMPanel::UpdateVersion() {
   OperGMPlayerUpdateServerVersion::DoOperation([](int32_t errCode, const Ref<IntArrayResponse>& rep) {
     if (errCode != 0) return Prompts::Tell("更新失败");

@@ -90,6 +90,7 @@ void GMBlockChatBtn::Ask() {
   Prompts::Ask({this, block}, "确认禁言账号 [{0}] {1}吗？", id, time);
 }
 
+// Opens the staff's window of tools. Without `myButton`, a click anywhere on its node does so.
 class GMBtn : public Component {
  public:
   void Created() override {

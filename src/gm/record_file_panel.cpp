@@ -46,6 +46,7 @@ void GameRecordFileItem::Created() {
     OSSManager::Instance()->GetRecordFile(myInfo->FileName, keep);
   });
   myPlaybackBtn->OnClick.Add(this, [this] {
+    // The client is now one that watches a match, and gets it from the file instead of a server.
     OperPlayerEnterVideo::EnterLocal(myInfo);
     GamePlaybackManager::Instance()->Playback(myInfo, LocalPathOf(myInfo->FileName));
   });
@@ -66,6 +67,7 @@ void GameRecordFileItem::ShowButtons() {
   Parts::Show(myPlaybackBtn, stored);
 }
 
+// Keeps the recording on this device, where the button for playing it finds it.
 void GameRecordFileItem::OnDownload(const Text& filePath, const std::string& data) {
   auto copy = LocalPathOf(filePath);
   std::error_code error;
