@@ -17,6 +17,7 @@ CPULevel CPULevelManager::GetCPULevel() {
   return level;
 }
 
+// The table has parts of names, in small letters and without blanks. The first one that occurs in the name counts.
 CPULevel CPULevelManager::LevelOf(std::string_view cpuName) {
   Table<Text, CpuRow> rows;
   rows.Load("AssetBundles/Config/cpu_level.csv", "cpu_name");

@@ -58,7 +58,8 @@ void DeviceManager::Replace(std::unique_ptr<DeviceManager> device) { sReplaced =
 void DeviceManager::Init(const AppIdConfig& appIds) {
   Text model = SystemInfo::Model();
   IsIphoneX = model == "iPhone10,3" || model == "iPhone10,6";
-  IsWideScreen = Screen::Aspect() > 1.8f;
+  IsWideScreen = Screen::Aspect() > 1.8f;  // wider than 16 : 9
+  // The device's own services send their answers to the node of this name.
   if (!World::Find("DeviceManager")) {
     auto* receiver = new Node("DeviceManager");
     receiver->Add<DeviceManagerCallback>();
@@ -67,6 +68,7 @@ void DeviceManager::Init(const AppIdConfig& appIds) {
   InitByPlatform(appIds);
 }
 
+// The user's language, as "de_DE". The system also names the encoding, as in "de_DE.UTF-8", which is cut off.
 Text DeviceManager::GetLanguage() {
   for (auto* name : {"LC_ALL", "LC_MESSAGES", "LANG"})
     if (const char* language = std::getenv(name); language && *language)
@@ -113,6 +115,7 @@ void DeviceManagerLinux::ShareURL(std::string_view channel, std::string_view, st
   Prompts::Tell("share_link", url);
   Refuse(channel, callback);
 }
+// No other app can be asked to share the picture. It is saved, and the player reads where.
 void DeviceManagerLinux::ShareImage(std::string_view channel, std::string_view image, std::string_view,
                                     std::string_view userData, ResultCallback callback) {
   std::string path = fmt::format("{}/shared_{}.{}", Files::DataFolder(), DateTime::Now().TotalMilliseconds(),
@@ -189,6 +192,7 @@ void Handle(const Text& result, size_t minParts, size_t maxParts, const Fire& fi
 void DeviceManagerCallback::LoginCallback(const Text& result) { Handle(result, 3, 3, &DeviceManager::FireOnLogin); }
 void DeviceManagerCallback::LogoutCallback(const Text& result) { Handle(result, 3, 3, &DeviceManager::FireOnLogout); }
 void DeviceManagerCallback::PayCallback(const Text& result) { Handle(result, 3, 3, &DeviceManager::FireOnPay); }
+// The client knows the channel from its own request, whatever the answer calls it.
 void DeviceManagerCallback::ShareCallback(const Text& result) {
   Handle(result, /*minParts=*/2, /*maxParts=*/SIZE_MAX, [](DeviceManager& device, auto&, int32_t code, auto& data) {
     device.FireOnShare(Text(device.ShareChannelInUse()), code, data);

@@ -8,6 +8,7 @@ REGISTER_COMPONENT(NativePluginManager)
 
 void NativePluginManager::Created() { SetInstance(); }
 
+// For developers: writes the text to the log, and onto two labels if the scene has them.
 void DebugUtil::ShowMsg(const Text& data) {
   LogUtils::Info("LoginCallback success1 : {}", data);
   for (auto* name : {"showMsgText", "showMsgText2"})

@@ -128,6 +128,7 @@ void OrvellSdkCallBack::DisMisGMContractCallBack(const Text& data) {
 void OrvellSdkCallBack::DidLocateUserCallBack(const Text& data) {
   RaiseEvent(&OrvellEvent::LocateEvent, data, "LocateEvent");
 }
+// For this result it is an error if nobody waits for it. For those above that is normal.
 void OrvellSdkCallBack::RedeemCallBack(const Text& data) {
   auto& event = OrvellSdk::Instance().RedeemEvent;
   if (event.Count() == 0) return LogUtils::Error("RedeemCallback is null:{}", data);

@@ -2,6 +2,7 @@
 
 #include "device/device_manager.h"
 
+// With `showReason` the player may still grant the permission: the dialog leads to the settings of the device.
 void ExplainMissingPermission(std::string_view subject, bool showReason) {
   Text text = LanguageManager::GetText((showReason ? "permission_reason_" : "permission_deny_") + std::string(subject));
   if (!showReason) return MessageDialog::PopupEx(text);

@@ -31,6 +31,7 @@ Text SystemInfo::OperatingSystem() {
   return uname(&system) == 0 ? Text(std::string(system.sysname) + " " + system.release) : Text("Linux");
 }
 
+// The first line that names the processor. On some systems, such as phones, it is called "Hardware".
 Text SystemInfo::Processor() {
   Text name = Empty;
   ForEachLine(ReadSystemFile("/proc/cpuinfo"), [&](std::string_view line) {
@@ -53,6 +54,7 @@ Text SystemInfo::GraphicsName() {
   return Text(name ? reinterpret_cast<const char*>(name) : "");
 }
 
+// In megabytes; 0 if the driver of the graphics card doesn't tell.
 int32_t SystemInfo::GraphicsMemorySize() {
   constexpr int64_t kMegabyte = 1024 * 1024;
   for (auto* file :
