@@ -33,6 +33,7 @@ void TimeRecorder::Disabled() {
   DoReport(/*index=*/0, myAll.counts, myAll.totals);  // 0 is the whole match; its periods count from 1.
 }
 
+// Counts the time in its class. Class i has the times up to mySteps[i].
 void TimeRecorder::RecordTime(float seconds) {
   if (!myRecord) return;
   auto fits = std::find_if(mySteps.begin(), mySteps.end(), [&](float step) { return step >= seconds; });
@@ -41,6 +42,7 @@ void TimeRecorder::RecordTime(float seconds) {
   myAll.Add(classIndex, seconds);
 }
 
+// The match is reported period by period, and once more as a whole at its end (Disabled).
 Routine TimeRecorder::ReportPeriods() {
   while (true) {
     co_await Seconds(myInterval);

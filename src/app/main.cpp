@@ -21,6 +21,7 @@ static std::vector<std::string> LaunchLanguages() {
   return {columns.begin() + 1, columns.end()};  // the first one holds the keys
 }
 
+// `wanted` is the language that the command line names, or empty. It is stored, so it also counts in later runs.
 static void ChooseLanguage(const std::string& wanted) {
   auto languages = LaunchLanguages();
   auto known = [&](std::string_view language) { return std::ranges::find(languages, language) != languages.end(); };
@@ -36,9 +37,9 @@ static void ChooseLanguage(const std::string& wanted) {
 // Freed memory goes back to the system soon. By default the library would raise the first two limits each time when a
 // large block is freed, and give each thread memory of its own.
 static void LimitHeldMemory() {
-  mallopt(M_MMAP_THRESHOLD, 128 << 10);
-  mallopt(M_TRIM_THRESHOLD, 8 << 20);
-  mallopt(M_ARENA_MAX, 2);
+  mallopt(M_MMAP_THRESHOLD, 128 << 10);  // Blocks of 128 KB and more go back as soon as they are freed.
+  mallopt(M_TRIM_THRESHOLD, 8 << 20);    // The heap shrinks as soon as 8 MB at its end are free.
+  mallopt(M_ARENA_MAX, 2);               // All threads share two areas of memory.
 }
 
 int main(int count, char** words) try {
