@@ -10,7 +10,7 @@
 #include "engine/app.h"
 #include "engine/files.h"
 
-// Those in which the texts of the launch are written.
+// The languages that can be chosen: those in which the texts of the launch screen are written.
 static std::vector<std::string> LaunchLanguages() {
   constexpr std::string_view file = "text_launch.csv";
   auto path = Files::AppFolder() + '/' + std::string(file);

@@ -22,7 +22,8 @@
 static const bool sStarts = App::OnStart(App::Records, RegisterAllRecords);
 
 void RegisterAllRecords() {
-  static bool areRegistered = false;  // threads of connections may be reading them by now
+  // Only the first call does it. Later on, the threads of connections may be reading what was registered.
+  static bool areRegistered = false;
   if (areRegistered) return;
   areRegistered = true;
   RegisterProtocolRecords();

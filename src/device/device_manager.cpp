@@ -57,6 +57,7 @@ void DeviceManager::Replace(std::unique_ptr<DeviceManager> device) { sReplaced =
 
 void DeviceManager::Init(const AppIdConfig& appIds) {
   Text model = SystemInfo::Model();
+  // These have a notch in the screen.
   IsIphoneX = model == "iPhone10,3" || model == "iPhone10,6";
   IsWideScreen = Screen::Aspect() > 1.8f;  // wider than 16 : 9
   // The device's own services send their answers to the node of this name.
@@ -174,7 +175,7 @@ std::optional<bool> Flag(Text text) {
 
 using Fire = std::function<void(DeviceManager&, const Text& type, int32_t code, const Text& data)>;
 
-// The result's data may be secret, as a login's: it isn't logged.
+// Reads an answer, and hands its parts to `fire`. The data isn't logged, as it may be secret, such as that of a login.
 void Handle(const Text& result, size_t minParts, size_t maxParts, const Fire& fire) {
   auto parts = SplitResult(result);
   auto code = parts.size() > 1 ? ToNumber<int32_t>(parts[1]) : std::nullopt;

@@ -75,7 +75,7 @@ void GMLoginPanel::TakeAnswer(const Ref<BoolResponse>& rep, int32_t errCode) {
   if (!rep->Val) return Prompts::Tell("密码错误");
   KeyValueStore::SetText(kAccountKey, MyGMTavNetwork::GMName);
   KeyValueStore::Save();
-  CredentialStore::SetIfProtected(kPasswordKey, myPwdText->GetText());
+  CredentialStore::SetIfProtected(kPasswordKey, myPwdText->GetText());  // or else it has to be typed the next time
   WindowManager::Instance()->Popup(WindowName::GM_MEMU_PANEL);
   Prompts::CloseWindowOf(*this);
 }

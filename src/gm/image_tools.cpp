@@ -150,7 +150,8 @@ class ImageItem : public CheckedImage {
 };
 REGISTER_COMPONENT(ImageItem)
 
-// The item may show another image by the time that he confirms.
+// Asks the staff member whether he is sure. By the time that he confirms, the item may show another image, so the
+// question keeps what it is about.
 void ImageItem::Ask(ImageState state) {
   // False keeps the window open, as the score factor is no number.
   auto review = [image = Data, state, factor = ReadFactor(*myScoreText), isForWall = mySprayWallToggle->IsOn()] {
@@ -205,7 +206,8 @@ void ImageReviewPanel::Started() {
 }
 
 void ImageReviewPanel::Query(ImageType type) {
-  // Without an id he sees what waits for a review, of all players; with one, what of that player has passed.
+  // Without an id, the staff member sees the images of all players that wait for a review. With one he sees those of
+  // that player which have passed. Both lists go back seven days.
   int32_t playerId = InputToNumber<int32_t>(myPlayerIdText->GetText()).value_or(-1);
   auto now = DateTime::Now();
   OperQueryImages::DoOperation(

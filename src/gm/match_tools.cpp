@@ -62,6 +62,7 @@ void GMGameListItem::Created() {
 }
 
 void GMGameListItem::Init(const LobbyInGamePlayerInfo& info, bool timeExceed) {
+  // in the order of GameStyle
   constexpr const char* GameStyleName[] = {"正常游戏", "第一局", "第二局", "第三局", "补偿局"};
   constexpr int32_t kTooLong = 1800;  // seconds after which the staff may end a match
   PlayerId = info.PlayerId;

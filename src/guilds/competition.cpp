@@ -281,8 +281,8 @@ void CompetitionStateManager::OnGameComplete(int32_t) {
 
 void OperPlayerCompetitionSignUp::DoOperation(int32_t competitionId, int32_t competitionIndex, bool needConfirm,
                                               Callback<void()> callback) {
-  // With `needConfirm` a minor whose play time may end before the tournament is told how long that lasts, and asked
-  // whether he signs up all the same.
+  // With `needConfirm` the server warns a minor whose play time may end before the tournament does. He reads how many
+  // minutes he has left, and is asked whether he signs up all the same.
   auto refused = [=](const Ref<ResponseData>& rep, int32_t errCode) {
     auto secondsLeft = rep.As<FloatResponse>();
     if (errCode != ErrCode::PLAYER_COMPETITION_SIGNUP_CP_WARNING || !secondsLeft)

@@ -51,7 +51,8 @@ void ExtraAnimationManager::AnimationStateExit(MyCharacter& character) {
   character.myActionAgent->OnActionStart.Remove(this, &ExtraAnimationManager::DancerActs);
 }
 
-// An emote ends with what would end a dance, such as a strike or a blow. A walk leaves it by the animator's own way.
+// A character in an emote begins an action. What would end a dance ends the emote, such as a strike or a blow. A walk
+// leaves it by the animator's own way.
 void ExtraAnimationManager::DancerActs(Node* dancer, BaseAction& action) {
   using enum MyActionType;
   auto type = action.myType();

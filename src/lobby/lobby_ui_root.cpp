@@ -484,6 +484,7 @@ void LobbyUIRoot::EndLastLongReturn() {
   WindowManager::Instance()->ResumeWaitPopupWindow();
 }
 
+// Something in the game has become open to the player, by his level for instance. For some kinds a window tells of it.
 void LobbyUIRoot::Instance_OnFunctionOpen(const LimitFunction& function) {
   std::string_view window;
   switch (function.FunctionType) {

@@ -121,10 +121,9 @@ void RedPoint::Show(bool enable) {
   if (auto image = node->Get<Picture>(); image && !node->Get<Selectable>()) image->SetEnabled(enable);
   Parts::Show(myRedObj, enable);
   bool hasChanged = myEnable != enable;
-  if (!hasChanged && !enable) return;
+  if (!hasChanged && !enable) return;  // But one that stays on may stand for more than before: the group hears of that.
   myEnable = enable;
   if (hasChanged) OnEnableChanged();
-  // A badge that goes on may stand for more than before.
   if (!myRootRedPoint) myRootRedPoint = node->GetAbove<RootRedPoint>();
   if (!myRootRedPoint) return;
   if (!myRootRedPoint->myPoints.contains(node)) myRootRedPoint->myPoints.push_back(node);

@@ -273,7 +273,7 @@ Node& ModelView::Slot() {
   mySlot = new Node("Slot", myStage.get());
   mySlot->SetLocalRotation(Quaternion::Euler({0, 180, 0}));  // faces the camera
   auto* eye = new Node("Camera", myStage.get());
-  eye->SetLocalRotation(Quaternion::Euler({8, 0, 0}));
+  eye->SetLocalRotation(Quaternion::Euler({8, 0, 0}));  // looks down a little
   eye->SetLocalPosition(Vector3{0, myCenter, 0} - eye->Forward() * kDistance);
   myCamera = eye->Add<Camera>();
   myCamera->fieldOfView = 2 * std::atan(myHeight / 2 / kDistance) * 180 / std::numbers::pi_v<float>;

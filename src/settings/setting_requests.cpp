@@ -5,7 +5,7 @@
 #include "protocol/req_type.h"
 
 void OperSetAutoAim::DoOperation(bool value, Callback<void()> callback) {
-  // The player is in a match, whose server must know it at once. The player server keeps it for later ones.
+  // During a match the game server must know it at once. The player server keeps it for later matches.
   if (GameNetUtils::GameRPC.handle() >= 0) GameNetUtils::GameRPC(ReqType::PLAYER_SET_AUTO_AIM, value);
   GameNetUtils::PlayerRPC(ReqType::PLAYER_SET_AUTO_AIM, value, ShowError, [=] {
     Me().AutoAim = value;

@@ -92,7 +92,8 @@ bool Team::Switch(int32_t playerId, int32_t targetPlayerId) {
   auto firstSeat = FindSeat(playerId), other = FindSeat(targetPlayerId);
   if (!firstSeat.row || !other.row) return false;
   if (!GameListConfig()->TeamAllowSwitchFaction && firstSeat.row->Faction != other.row->Faction) return false;
-  if (firstSeat.row->RowComplete) return false;  // Its leader has confirmed who plays.
+  // The leader of the first member's side has confirmed who plays. That the other side isn't looked at is meant so.
+  if (firstSeat.row->RowComplete) return false;
   AssignSeat(firstSeat, other.playerInfo);
   AssignSeat(other, firstSeat.playerInfo);
   return true;

@@ -15,8 +15,9 @@ void TeamManager::Created() {
     Ended();
     if (!key.empty()) MessageDialog::Popup(LanguageManager::TextOrItself(key));
   });
-  // After a lost link the server sends the team together with the player's record. If it hasn't come by the next reply,
-  // the player has lost his seat.
+  // After a lost link the server sends the player's record anew, and with it his team. Competition() then asks the
+  // server for the state of tournaments, and raises this event with the reply. If there is no team by then, the player
+  // has lost his seat.
   Competition().OnPlayerUpdate.Add(this, [this] {
     if (myShownTeamId != 0 && !MeManager::MainTeam()) OnKicked();
   });

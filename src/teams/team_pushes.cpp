@@ -76,7 +76,8 @@ static bool IsComplete(const Team& team) {
 
 static void MsgTeamCreate(const TeamCreateMsg& msg) {
   MeManager::Instance()->Team = msg.Team;
-  // After a lost link it comes anew; the other side may have called the start off meanwhile.
+  // After a lost link the same team comes anew. The other side may have called the start off meanwhile, and then the
+  // window that waits for the start must go.
   if (auto windows = WindowManager::Instance(); windows && !IsComplete(*msg.Team))
     windows->Close(WindowName::TEAM_COMPLETE_BLOCK);
   Fire(&TeamManager::OnTeamCreate);

@@ -129,6 +129,7 @@ void OperPlayerTeamInvite::DoOperation(int32_t playerId, Callback<void()> callba
                           callback);
 }
 
+// The server starts the game that the team has chosen, so `gameId` is just -1.
 void OperPlayerTeamStartGame::DoOperation(int32_t gameId, Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_START_GAME, gameId, ShowError, callback);
 }

@@ -49,7 +49,7 @@ class CharacterMoveBehaviour : public GuideBehaviourBase {
   void DoBehaviourImpl() override {
     auto& character = CharacterAt(myPath);
     float distance = Vector3::Distance(myStart->Position(), myTarget->Position());
-    if (distance < 0.00001f) return character.SetPosition(myStart->Position());
+    if (distance < 0.00001f) return character.SetPosition(myStart->Position());  // Both lie in the same place.
     // The way to go is as long as the square of this distance: the scripts count on that. The character turns at its
     // own speed.
     character.myMoveAgent->Move(myStart->Position(), character.node->Forward(), distance * distance,

@@ -362,7 +362,7 @@ class PauseAnimatorBehaviour : public GuideBehaviourBase {
     if (myAnimSpeed < 1 && !myAnimParam.empty()) Run(Hold());
   }
   Routine Hold() {
-    constexpr float kFade = 0.15f;
+    constexpr float kFade = 0.15f;  // seconds
     while (myAnimator && myAnimator->GetParameter(myAnimParam) != 0) co_await NextFrame();
     if (!myAnimator) co_return;
     myAnimator->CrossFadeNormalized(myAnim, kFade);

@@ -49,7 +49,8 @@ int32_t ChallengePanel::GetChosenNumber(int32_t fallback) const {
   return chosen ? ToNumber<int32_t>(chosen->node->name).value_or(0) : fallback;
 }
 
-// For the time when the server has taken the challenge: the player then waits for the answer, and the window closes.
+// Returns what is to be done once the server has taken the challenge: the player waits for the answer from then on, and
+// the window closes.
 Callback<void()> ChallengePanel::WaitingStarter() {
   return [status = myStatus, close = Prompts::WindowCloser(*this)] {
     auto until = New<PlayerStatusParam>();

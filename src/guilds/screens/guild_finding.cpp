@@ -168,6 +168,7 @@ void GuildInitPanel::AskAgain() {
   if (myIsWaiting) OnOpen();
 }
 
+// Shows the next few guilds. The button for others calls this again.
 void GuildInitPanel::OnOpen() {
   AskAgainWhenBack(*this, &GuildInitPanel::AskAgain);
   myIsWaiting = true;

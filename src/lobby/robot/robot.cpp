@@ -252,7 +252,7 @@ void LobbyRobotController::EnterConsole() {
 void LobbyRobotController::ExitConsole() {
   if (!myStartConsole) return;
   myStartConsole = false;
-  RobotScreenCamera::Instance()->DisableCamera(RobotScreenCameraFlag::Invisible);
+  RobotScreenCamera::Instance()->DisableCamera(RobotScreenCameraFlag::Invisible);  // hides the screen again
   DisableButton();  // until the camera is back at its place
   OnExitConsole();
   LobbyCameraController::Instance()->Restore();

@@ -354,8 +354,8 @@ void RobotInputNameText::Submit() {
   Me().ChangeName(name, {this, &RobotInputNameText::HandleNameAccepted}, {this, &RobotInputNameText::HandleRefusal});
 }
 
-// The first name is free. If the server asks for a name card, the player has a name already: the reply that accepted it
-// was lost. He then gets that name.
+// The first name is free. If the server asks for a name card all the same, the player has a name already, and only the
+// reply that accepted it was lost. So the client fetches that name.
 void RobotInputNameText::HandleRefusal(int32_t errCode) {
   auto known = [this](const Ref<PlayerBriefInfo>& info) {
     auto& player = Me();
@@ -439,6 +439,7 @@ void RobotConsole::HandlePlayerUpdate() {
 
 void RobotConsole::EachFrame() { myScrollView->SetNormalizedPosition({0, 0}); }
 
+// Adds a line at the end of `slot`, and begins to type it. `onEnd` is called when it stands there in full.
 RobotTalkText& RobotConsole::Say(const Node& prefab, Node& slot, Callback<void(bool)> onEnd, const Text& content) {
   auto& line = *UIUtils::Instantiate(prefab, slot)->Get<RobotTalkText>();
   line.Console = this;

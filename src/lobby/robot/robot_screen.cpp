@@ -136,7 +136,7 @@ void LobbyRobotScreenUIRoot::LateFrame() {
     Vector3 pixel = camera->View().WorldToScreen(myScreen->ToWorld({x, 0, 0}));
     return Canvas::FromScreen({pixel.x, pixel.y});
   };
-  Vector3 left = onCanvas(-0.5f), right = onCanvas(0.5f);
+  Vector3 left = onCanvas(-0.5f), right = onCanvas(0.5f);  // the edges of the screen, which has a width of 1
   mySlot->SetPosition((left + right) * 0.5f);
   mySlot->SetLocalScale((right.x - left.x) / mySlot->Parent()->Scale().x / mySlot->rect->Width());
 }
@@ -359,6 +359,7 @@ void RobotGameSelector::OnBtnClick(RobotKey key) {
 void RobotGameSelector::OpenGames() {
   auto mode = myModeList[myIndex].myType;
   if (mode == RobotModeType::Entry && Lesson::IsDue()) return myLessonRequest.Run(Lesson::Start);
+  // There is an older and a newer window for the same purpose.
   std::string_view entryPanel = Formula::UseEntry2() ? WindowName::GAME_ENTRY_PANEL2 : WindowName::GAME_ENTRY_PANEL;
   // in the order of RobotModeType
   const std::string_view windows[] = {entryPanel, WindowName::GAME_LIST_PRIVATE_PANEL,

@@ -104,6 +104,7 @@ void FoldButton::Enabled() {
   if (myOpen && myEffectAnim) myEffectAnim->Play("open_loop");
 }
 
+// Opens the menu or closes it. What a template doesn't name for this, such as myTweener, is left out.
 void FoldButton::Click() {
   myShowTime = FrameTime::now;
   myOpen = !myOpen;

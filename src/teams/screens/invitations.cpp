@@ -144,7 +144,7 @@ static Text LastInviteKey(int32_t playerId) { return Format("LastInvite:{0}", pl
 void InviteBtn::Created() {
   myInviteBtn->OnClick.Add(this, &InviteBtn::InviteBtnClickHandler);
   if (!TeamManager::Instance()) return;  // There is one in the lobby only.
-  // Who sits in the team can't be invited.
+  // A player who sits in the team can't be invited, so the button follows the members.
   auto changed = [this](auto&&...) {
     if (IsActive()) Enabled();
   };

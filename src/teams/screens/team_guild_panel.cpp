@@ -45,6 +45,7 @@ void TeamGuildPanel::Enabled() {
   Refresh();
 }
 
+// Shows the player's guild, and the other one as soon as one of its members is in the team.
 void TeamGuildPanel::Refresh() {
   auto team = MeManager::MainTeam();
   if (!team) return;

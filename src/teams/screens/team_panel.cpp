@@ -114,7 +114,7 @@ void TeamBubble::Set(int32_t playerId, const Text& text) {
   node->SetActive(true);
   node->SetAsLastSibling();
   if (myBg) myBg->color = playerId == MyId() ? myMeColor : myOtherColor;
-  if (myFreeSizeText) myFreeSizeText->ResizeTree();
+  if (myFreeSizeText) myFreeSizeText->ResizeTree();  // first the text, as the background follows its size
   if (myFreeSizeText && myFreeSizeBg) myFreeSizeBg->ResizeTree();
   StopRoutines();
   After(myDelayDeactiveSeconds, [this] { Hide(); });
