@@ -59,14 +59,16 @@ class GuildService : public Service {
 
   auto Get(const IntRequest& req) { return WithRecord<SeriResponse>(RequireGuild(req.Val)); }
 
-  // The request tells how many guilds to skip. The reply lists the six behind them.
+  // The request tells how many guilds to skip. The reply lists the six behind them. After the last guild follows the
+  // first again, so that the list is never shorter than it must be.
   auto Recommend(const IntRequest& req) {
     constexpr int32_t kAtOnce = 6;
-    int32_t skipped = req.Val;
-    return Listed([=, number = 0](const Guild&) mutable {
-      ++number;
-      return number > skipped && number - kAtOnce <= skipped;
-    });
+    auto rep = Listed([](const Guild&) { return true; });
+    auto& guilds = rep->GuildList;
+    if (guilds.Count() <= kAtOnce) return rep;
+    std::ranges::rotate(guilds, guilds.begin() + std::max(req.Val, 0) % guilds.Count());
+    guilds.resize(kAtOnce);
+    return rep;
   }
 
   auto Search(const StringRequest& req) {

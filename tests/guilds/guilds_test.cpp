@@ -26,9 +26,10 @@ struct GuildLife : SocialTest {
     Confirm();
     ASSERT_TRUE(WaitFor("GuildPanel"));
   }
-  int32_t Founds(OtherClient& captain, GuildJoinLimitType limit = GuildJoinLimitType::Open) {
+  int32_t Founds(OtherClient& captain, GuildJoinLimitType limit = GuildJoinLimitType::Open,
+                 const Text& name = "Rivals") {
     auto request = New<GuildCreateRequest>();
-    request->GuildName = "Rivals";
+    request->GuildName = name;
     request->JoinLimitType = static_cast<int32_t>(limit);
     request->AllowChallenge = true;
     return captain.SendRequest(ReqType::PLAYER_CREATE_GUILD, request).data.To<SeriResponse>().myVal.To<Guild>().Id;
@@ -113,9 +114,15 @@ TEST_F(GuildLife, InvitesIsChangedAndRenamed) {
 TEST_F(GuildLife, IsFoundAppliedToLeftAndInvitesAgain) {
   OtherClient bob(*this, "bob");
   int32_t id = Founds(bob, GuildJoinLimitType::Invite);
+  OtherClient ann(*this, "ann"), cleo(*this, "cleo");
+  Founds(ann, GuildJoinLimitType::Open, "Movers");
+  Founds(cleo, GuildJoinLimitType::Open, "Shakers");
   Click("GuildBtn");
+  ASSERT_TRUE(Reads("GuildInitPanel", "Tumblers"));
   Click("RefreshBtn");
-  EXPECT_TRUE(Reads("GuildInitPanel", "Tumblers"));  // from the first again
+  ASSERT_TRUE(Reads("GuildInitPanel", "Shakers"));
+  EXPECT_TRUE(Reads("GuildInitPanel", "Tumblers")) << "The first one follows the seventh, which is the last.";
+  EXPECT_EQ(FindVisible("GuildInitPanel")->GetAll<GuildInfoItem>().size(), 6u);
   Click("GuildInitPanel/SearchBtn");
   Type("SearchGuildPanel/Input", "Riv");
   Click("SearchGuildPanel/SearchBtn");
