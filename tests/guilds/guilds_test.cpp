@@ -211,6 +211,18 @@ TEST_F(GuildLife, ChallengesAnotherGuildAndIsChallenged) {
   EXPECT_EQ(server.Get<GameService>().MatchOf(Me().Id)->seats.size(), 4u) << "robots fill up to what was agreed";
 }
 
+TEST_F(GuildLife, IsChallengedByNobodyWhoHasLeftHisOwnGuild) {
+  Found();
+  OtherClient bob(*this, "bob");
+  Founds(bob);
+  bob.SendRequest(ReqType::PLAYER_GUILD_CHALLENGE, List<int32_t>{Me().GuildId, 2, 1});
+  ASSERT_TRUE(WaitFor("GuildChallengAcceptPanel"));
+  EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_EXIT_GUILD).errCode, 0);
+  Click("GuildChallengAcceptPanel/AcceptBtn");
+  EXPECT_TRUE(IsTold("join_team_failed"));
+  EXPECT_FALSE(server.Get<TeamService>().TeamOf(Me().Id));
+}
+
 TEST_F(GuildLife, IsOverOnEachScreenForWhoIsPutOut) {
   OtherClient bob(*this, "bob");
   int32_t id = Founds(bob);

@@ -67,7 +67,7 @@ void LoginPanel::Started() {
       ShowLoginBtn();
     });
   }
-  OrvellSdk::Instance().LoginEvent.Clear();
+  OrvellSdk::Instance().LoginEvent.Clear();  // Two login screens would log in twice.
   OrvellSdk::Instance().LoginEvent.Add(this, &LoginPanel::OrvellLoginHandler);
 
   auto& networks = *MyTavNetwork::Instance();
@@ -94,7 +94,7 @@ static void TellReason() {
   ForgetReason();
 }
 
-// The connections are ready.
+// The connections are ready. If a login has failed before, the list of servers may be out of date.
 void LoginPanel::TavNetworkInitHandler() {
   if (MySceneManager::Instance()->myIsLoginError)
     Run(LoadServers(/*thenLogin=*/true));
@@ -102,6 +102,7 @@ void LoginPanel::TavNetworkInitHandler() {
     TryAutoLogin();
 }
 
+// Loads the list of servers anew. With `thenLogin` the player is then logged in, or gets the buttons for that.
 Routine LoginPanel::LoadServers(bool thenLogin) {
   try {
     co_await ChannelManager::StartLoadServerList();
@@ -142,8 +143,8 @@ void LoginPanel::TakeOver(int32_t playerId, const Text& password) {
   if (MeManager::MainPlayer()) OperPlayerLogout::DoOperation();
   ConnectManager::Instance()->EndSession();
   WindowManager::Instance()->CloseAll();
-  MyEventManager::OnPlayerKickout();
-  if (Instance()) Instance()->TryTakeOver();
+  MyEventManager::OnPlayerKickout();          // leads to the login screen, which goes on with this
+  if (Instance()) Instance()->TryTakeOver();  // if the staff member is there already
 }
 
 // Goes on with a TakeOver, which may have begun in another scene. False if there is none.
@@ -273,6 +274,7 @@ void LoginPanel::LoginQQ() {
   OrvellSdk::Instance().QQLogin(LoginResultHandler());
 }
 
+// One of the old logins goes by the device's identity, which the app may read only with this permission.
 void LoginPanel::OldLoginBtnClickHandler() {
   auto answered = [panel = myOldLoginPanel](const Text&, bool allow, bool shouldShowReason) {
     if (allow) return panel->SetActive(true);
@@ -292,9 +294,10 @@ void LoginPanel::LogoutBtnClickHandler() {
 
 // ---- logging in
 
+// `data` is what the publisher's service tells of a login there. With that, the player logs in to the game.
 void LoginPanel::OrvellLoginHandler(const Text& data) {
   auto info = SDKUtils::AuthInfo(data);
-  if (!info) {
+  if (!info) {  // He has cancelled it, or was refused.
     CloseWindow(WindowName::LOGIN_DIALOG);
     return TellReason();
   }
@@ -326,9 +329,11 @@ void LoginPanel::DoLoginByCookie(const Text& username, const Text& type, const T
   Link([=] { ConnectManager::Instance()->LoginByCookie(username, type, cookie); });
 }
 
+// Before this player, `count` others wait for a place on the server, which takes about `time` seconds. `callback` then
+// logs him in.
 void LoginPanel::Instance_OnLoginQueue(int32_t count, float time, const std::function<void()>& callback) {
   constexpr float kShort = 5;  // For a wait of so many seconds the link is kept; after a longer one it is made anew.
-  if (!(time > 0)) return callback();
+  if (!(time > 0)) return callback();  // There is a place.
   WindowManager::Open<LoginQueuePanel>()->Init(count, time, callback);
   if (time > kShort) ConnectManager::Instance()->UnlinkAAA(/*resetErrCount=*/true);
 }

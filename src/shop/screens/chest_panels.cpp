@@ -484,7 +484,7 @@ void NiuDanRewardPanel::Enabled() {
   if (!myRewardList.empty()) Begin();
 }
 
-void NiuDanRewardPanel::OnClose() { myRewardList.clear(); }
+void NiuDanRewardPanel::OnClose() { myRewardList.clear(); }  // so that Enabled doesn't show them the next time
 
 void NiuDanRewardPanel::Begin() {
   StopRoutines();
@@ -527,7 +527,7 @@ void NiuDanRewardPanel::ShowItem(const ChestRewardData& data, Node& itemParent) 
   // The ball has opened already, so the card comes open, too.
   auto& card = *made->Get<ChestMultiRewardItem>();
   auto& frame = *card.myItemBase;
-  frame.myOpenAnimStartTime = 0.2f;
+  frame.myOpenAnimStartTime = 0.2f;  // The first fifth of the animation is left out.
   frame.myOpenAnimSpeed = 1.5f;
   frame.myOpenEffectDelay = frame.myLoopEffectDelay = 0;
   card.Open();

@@ -151,6 +151,7 @@ void ChatRoomPanel::RefreshCurrent(uint32_t channelId) {
   RefreshCooldownTime();
 }
 
+// The player has gone to another world channel. In the room it takes the place of the one before.
 void ChatRoomPanel::WorldChannelChanged(uint32_t, uint32_t now) {
   if (auto offered = std::ranges::find_if(myChannel, Channels::IsWorldChannel); offered != myChannel.end())
     *offered = now;
@@ -216,6 +217,8 @@ void PrivateChatContent::Init(const Ref<PlayerBriefInfo>& info) {
   ChatPrivateManager::Instance()->GetMesssageLog(info->Id, {myShown.NewOwner(), [this] { ShowLog(); }});
 }
 
+// Shows the conversation. The list asks for a line when that comes into view, and wants it in the form of a channel's
+// line.
 void PrivateChatContent::ShowLog() {
   auto& chat = *ChatPrivateManager::Instance();
   chat.ReadMsg(myPlayerInfo->Id);

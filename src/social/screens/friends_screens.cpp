@@ -296,6 +296,7 @@ void FriendsPanel::Show() {
   myFriendsPageUI->ShowFriends(state);
 }
 
+// The window was opened from the bag, to give away the entry `colIndex`.
 void FriendsPanel::InitGive(int32_t colIndex, Callback<void()> onGiveSuccess) {
   myGiveCollectionIndex = colIndex;
   OnGiveSuccess = std::move(onGiveSuccess);
