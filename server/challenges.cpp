@@ -96,6 +96,11 @@ void ChallengeService::Send(Player& player, Challenge challenge, int32_t msgType
 
 // ---- the answer
 
+static bool LeadsGuild(LocalServer& server, int32_t playerId) {
+  auto guild = GuildOf(server, server.GetPlayer(playerId));
+  return guild && (guild->IsCaptain(playerId) || guild->IsViceCaptain(playerId));
+}
+
 // The reply to a guild's leader carries the team in which both guilds now gather. After any other answer it is empty.
 Ref<TeamResponse> ChallengeService::Respond(Player& player, const IntBoolRequest& req) {
   int32_t challengerId = req.Val;
@@ -108,6 +113,10 @@ Ref<TeamResponse> ChallengeService::Respond(Player& player, const IntBoolRequest
     auto& teams = server->Get<TeamService>();
     Require(!teams.IsBlockedByTournament(player.Id), ErrCode::PLAYER_IN_COMPETITION);
     Require(!teams.IsBlockedByTournament(challengerId), ErrCode::TARGET_PLAYER_IN_COMPETITION);
+    // Since the guild's challenge was sent, either leader may have left or lost the lead.
+    if (myOpen.at(challengerId).playersPerGuild > 0)
+      Require(LeadsGuild(*server, challengerId) && LeadsGuild(*server, player.Id),
+              ErrCode::PLAYER_SOLO_CHALLENGE_CANCELED);
   }
   if (isOpen) rep->Team = EndChallenge(challengerId, accepts);
   return rep;

@@ -79,12 +79,14 @@ REGISTER_COMPONENT(IDVerifyPanel)
 
 // ---- messages
 
+// The message brings the code of the error that tells why the player may not play on. 0 lifts the limit.
 static void MsgPlayerChildProtect(Player& player, const IntMsg& msg) {
   LogUtils::Debug("#######MsgPlayerChildProtect:{}", msg.Val);
   player.ChildProtect(msg.Val);
 }
 PLAYER_PUSH(PLAYER_CHILD_PROTECT, MsgPlayerChildProtect)
 
+// When the time ends that a warned player has left.
 static void MsgPlayerCPTimeEnd(Player& player, const LongMsg& msg) { player.CPWarningEndTime = msg.Val; }
 PLAYER_PUSH(PLAYER_CP_TIME_END, MsgPlayerCPTimeEnd)
 
@@ -140,12 +142,13 @@ void ChildProtectWarningUI::HandleChildProtect(int32_t ec) {
     return myTimer.Stop();
   }
   CancelAllGame();
-  float left = TimeManager::CalTimeRemain(Me().CPWarningEndTime);
-  // The time is over.
-  if (left <= 1) return OpenCPPanel(ec);
+  float left = TimeManager::CalTimeRemain(Me().CPWarningEndTime);  // seconds
+  if (left <= 1) return OpenCPPanel(ec);                           // The time is over, or nearly so.
+
+  // A dialog warns the player once, when the countdown appears.
   if (!myContent->IsActive())
     ConfirmDialog::PopupQueue(LanguageManager::GetErrText(ErrCode::PLAYER_CHILD_PROTECT_FORBID_GAME), /*callback=*/{});
-  WindowManager::Instance()->Close(WindowName::CHILD_PROTECT_DIALOG);
+  WindowManager::Instance()->Close(WindowName::CHILD_PROTECT_DIALOG);  // He was barred before, but has time again.
   myContent->SetActive(true);
   myCountDownUI->StartCountdown(static_cast<int32_t>(left));
   Run(myTimer, DelayOpenCPPanel(left, ec));
@@ -189,6 +192,7 @@ void ChildProtectDialog::Created() {
   myVerifyBtn->OnClick.Add(this, &ChildProtectDialog::HandleOnVerifyClick);
 }
 
+// `errCode` tells why the player is barred. On it depends what the dialog says, and what its second button offers.
 void ChildProtectDialog::Init(int32_t errCode) {
   myErrCode = errCode;
   // These two codes refuse the way in which the player has logged in. The others limit his time.
@@ -197,6 +201,7 @@ void ChildProtectDialog::Init(int32_t errCode) {
   bool uncertified = Me().CPLevel == ChildProtectLevel::Uncertified;
   myText->text = byAccount ? LanguageManager::GetErrText(errCode)
                            : LanguageManager::GetText(uncertified ? HowToVerify() : "child_protect_limit");
+  // In other editions than the publisher's own, a player can't verify himself here. HowToVerify tells him where.
   myVerifyBtn->node->SetActive(byAccount || (uncertified && SDKUtils::IsOrvell()));
   std::string_view key = "id_verify";
   if (mustBind)

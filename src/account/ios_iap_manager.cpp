@@ -41,7 +41,7 @@ void iOSIAPManager::Reconnected() {
 // ---- a purchase
 
 void iOSIAPManager::Pay(const Text& orderStr) {
-  Ref<PayOrder> wanted;
+  Ref<PayOrder> wanted;  // stays null if the text can't be read
   Guard([&] { wanted = JsonUtils::FromJson<Ref<PayOrder>>(orderStr); });
   if (order) return LogUtils::Info("Cannot pay at the same time");
   if (!wanted) {
@@ -58,6 +58,7 @@ void iOSIAPManager::Pay(const Text& orderStr) {
   Store->RequstProductInfo(kProductPrefix + ToText(order->ProdectId));
 }
 
+// The store knows the product that Pay has asked for, so the purchase itself begins.
 void iOSIAPManager::RequstProductInfoCallBack(const Text& productInfo) {
   LogUtils::Info("[iOSIAP] get product info success,\n productInfo:{}", productInfo);
   if (!order) return;
@@ -79,11 +80,13 @@ void iOSIAPManager::OnPaySuccess(const Text& receipt) {
     Fail("支付失败");
     return LogUtils::Error("[iOSIAP] PayFaild");
   }
-  SaveReceipt(purchase);
+  SaveReceipt(purchase);  // until the server has accepted it
+  // During a match it isn't sent. The next lobby does that, by SendSavedReceiptToServer.
   if (CanSendReceiptToServer()) SendReceiptToServer(parts);
   Relese();
 }
 
+// Shows nothing: that is left to the store's own screens.
 void iOSIAPManager::OnPayFaild(const Text& s) {
   SendLogToService("pay faild " + s);
   LogUtils::Info("[iOSIAP] pay faild, error:{}", s);
@@ -126,6 +129,7 @@ static void StoreWaiting(const List<Text>& transactions) {
   KeyValueStore::Save();
 }
 
+// Keeps the purchase under its transaction's id, and that id in the list of those that wait.
 void iOSIAPManager::SaveReceipt(const Text& receipt) {
   SendLogToService("SaveReceipt " + receipt);
   auto waiting = WaitingTransactions();
@@ -154,7 +158,7 @@ void iOSIAPManager::SendSavedReceiptToServer() {
   for (auto& id : waiting) {
     if (id.empty() || !KeyValueStore::Has(id)) continue;
     auto parts = PartsOf(KeyValueStore::GetText(id));
-    if (parts.size() < kPartsOfPurchase)
+    if (parts.size() < kPartsOfPurchase)  // It is broken, and no server would accept it.
       KeyValueStore::Delete(id);
     else
       SendReceiptToServer(parts);
@@ -167,7 +171,7 @@ void iOSIAPManager::SendReceiptToServer(const List<Text>& rs) {
   const Text &transactionId = rs[0], &receipt = rs[2], &orderId = rs[3];
   std::string_view product = rs[1];
   if (product.starts_with(kProductPrefix)) product.remove_prefix(kProductPrefix.size());
-  const auto count = static_cast<int32_t>(receipt.size() / msgSize + 1);
+  const auto count = static_cast<int32_t>(receipt.size() / msgSize + 1);  // The last piece may be empty.
   auto chunk = [&](Ref<PlayerCheckiOSIAPRequest> req, int32_t index) {
     req->ProductId = ToNumber<int32_t>(product).value_or(0);
     req->TransactionId = transactionId;
@@ -185,6 +189,7 @@ void iOSIAPManager::SendReceiptToServer(const List<Text>& rs) {
   GameNetUtils::PlayerRPC(code, chunk(New<PlayerCheckiOSIAPEndRequest>(), count), checked);
 }
 
+// The server has looked at a receipt. Once it has accepted it, the device forgets it.
 void iOSIAPManager::Checked(const Text& transactionId, int32_t errCode) {
   if (errCode == 0) return DeleteReceipt(transactionId);
   // The pieces of a receipt didn't come one after the other, so all receipts are sent again.
@@ -194,8 +199,9 @@ void iOSIAPManager::Checked(const Text& transactionId, int32_t errCode) {
   SendSavedReceiptToServer();
 }
 
+// Writes a line into the player server's log, so that the staff can find out what has become of a purchase.
 void iOSIAPManager::SendLogToService(const Text& log) {
-  constexpr size_t kMostLength = 200;
+  constexpr size_t kMostLength = 200;  // A receipt has thousands of characters, which tell nothing to a reader.
   auto networks = MyTavNetwork::Instance();
   if (!networks) return;
   auto& player = MeManager::MainPlayer();

@@ -47,6 +47,7 @@ void ForEachWord(std::string_view line, F&& use) {
 }
 }  // namespace
 
+// Reads the words of the player's language: at the start, and again when he chooses another one.
 void NicknameManager::Init() {
   sWords = {};
   Words section = Nouns;

@@ -16,7 +16,7 @@ const Map<int32_t, List<int32_t>>& Player::FindCollectionsByType(CollectionType 
   return ValueIn(TypedCollectionDict, type);
 }
 
-// The given type, or for None that of the table.
+// Returns `type`, but if that is None, the type that the table has for the item.
 static CollectionType KindOf(int32_t collectionId, CollectionType type) {
   if (type != CollectionType::None) return type;
   auto info = CollectionManager::GetCollectionInfo(collectionId);
@@ -52,7 +52,7 @@ void Player::Award(const List<Ref<ChestRewardData>>& rewards, DCSourceOperate so
       // What the player has already is converted: Agiotage is the amount that he gets instead.
       if (row->Agiotage != 0)
         items[row->ItemType] = ClampTo<int32_t>(items[row->ItemType] + int64_t{row->Agiotage});
-      else if (row->OnlyParamChange)
+      else if (row->OnlyParamChange)  // He gets no more of it, but may keep it longer, for example.
         CollectionParamChange(row->Index, row->ParamDict);
       else
         ActiveCollection(row->Index, row->Id, row->Amount, row->ParamDict, source);
@@ -61,6 +61,7 @@ void Player::Award(const List<Ref<ChestRewardData>>& rewards, DCSourceOperate so
   AwardPlayerItem(items, source);
 }
 
+// The player has got `count` items of the kind `id`. The server keeps them in the entry `index`.
 void Player::ActiveCollection(int32_t index, int32_t id, int32_t count, const CollectionParams& params,
                               DCSourceOperate source) {
   auto info = CollectionManager::GetCollectionInfo(id);
@@ -127,7 +128,7 @@ bool Player::RemoveCollection(int32_t collectionId, int32_t count, DCSourceOpera
 bool Player::RemoveCollection(const Ref<PlayerCollectionData>& data, int32_t count, const CollectionInfo& info) {
   if (!data || data->Count < count) return false;
   data->Count -= count;
-  if (data->Count == 0) {
+  if (data->Count == 0) {  // The entry goes, and the player takes off what he no longer has.
     CollectionDict.erase(data->Index);
     auto& ofType = TypedCollectionDict[info.CollectionType];
     ofType[info.Id].Remove(data->Index);

@@ -12,7 +12,9 @@
 
 int32_t Player::CalcEssencesPoolMaxValue() const {
   auto level = EssencesPoolManager::GetMaxInfo(EssencesPoolMaxLevel);
-  return level ? level->Max : ClampTo<int32_t>(std::ceil(EssencesPoolUpdateValue));  // nothing is lost
+  if (level) return level->Max;
+  // The table doesn't know the pool's level. The pool then holds what is in it, so that the player loses nothing.
+  return ClampTo<int32_t>(std::ceil(EssencesPoolUpdateValue));
 }
 int32_t Player::CalcEssencesPoolSpeed() const {
   auto level = EssencesPoolManager::GetSpdInfo(EssencesPoolSpdLevel);
@@ -53,6 +55,7 @@ void Player::AddCompleteDrawing(int32_t id) {
   ++CompleteDrawingDict[id];
   OnCompleteDrawingUpdate(*this, id);
 }
+// The drawing is made. It takes no more time from now on, and may have raised the player's properties.
 void Player::CompleteDrawing(const DrawingInfo& info) {
   RemoveDrawingTime(info.Id);
   AddCompleteDrawing(info.Id);
@@ -67,6 +70,7 @@ bool Player::IncreaseWeaponExp(const Map<int32_t, int32_t>& gains) {
     if (gain <= 0) continue;
     int64_t exp = GetWeaponExp(weapon) + int64_t{gain};
     while (true) {
+      // A weapon's experience counts from 0 again on each level. Behind the last one, more is needed than one can have.
       int32_t need = NumericalManager::GetWeaponUpgradeExp(GetWeaponExpLevel(weapon));
       if (exp < need) break;
       exp -= need;
@@ -109,6 +113,7 @@ bool Player::RewardChest(int32_t rewardChestId, int32_t amount) {
 int32_t Player::NotifyReturnOpenChest(int32_t chestIndex) {
   static const Text kKey = "ReturnOpenChestData";
   if (!IsLastLongReturning) return -1;
+  // The record keeps these counts as a text in NewTmpInfo.
   ReturnOpenChestCountDict = GetNewTmpInfo<Map<int32_t, int32_t>>(kKey);
   int32_t count = ++ReturnOpenChestCountDict[chestIndex];
   SetNewTmpInfo(kKey, ReturnOpenChestCountDict);

@@ -62,8 +62,9 @@ void Player::PlayerItemSet(PlayerItemType type, int64_t value, DCSourceOperate s
   if (type == PlayerItemType::Exp) UpdateLevel();
   if (type == PlayerItemType::Score) {
     UpdateRank(count > before);
-    SeasonMaxScore = std::max(SeasonMaxScore, ClampTo<int32_t>(value));
+    SeasonMaxScore = std::max(SeasonMaxScore, ClampTo<int32_t>(value));  // As the servers do, with the full value.
   }
+  // If a listener fails, the caller must still go on: it may have more items to book.
   try {
     OnPlayerItemUpdate(*this, type, source, ClampTo<int32_t>(value - before));
   } catch (const std::exception& error) {

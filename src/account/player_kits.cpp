@@ -34,7 +34,7 @@ int32_t Player::WearKit(int32_t slot, int32_t weaponClassId, int32_t kitIndex) {
   if (!kit) return ErrCode::PLAYER_KIT_NOT_EXIST;
   if (int32_t refused = WeaponKitManager::CanWear2(*this, weaponClassId, *kit)) return refused;
 
-  auto& slots = WeaponKits[weaponClassId];
+  auto& slots = WeaponKits[weaponClassId];  // empty for a weapon that has never worn a kit
   if (slots.Count() < Formula::MAX_KIT_SLOT) slots.resize(Formula::MAX_KIT_SLOT);
   if (slots[slot] > 0) return ErrCode::PLAYER_KIT_SLOT_FULL;
   slots[slot] = kitIndex;

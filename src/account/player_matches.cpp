@@ -33,7 +33,8 @@ void Player::RecordGameData(int32_t gameClassId, const MatchResult& result) {
   record.Goal += result.goal;
   record.Assistant += result.assistant;
   record.Steal += result.steal;
-  record.ConWinCount = result.win ? record.ConWinCount + 1 : 0;
+  record.ConWinCount = result.win ? record.ConWinCount + 1 : 0;  // wins in a row
+  // How often he has ended at each place. The winner's place is 0.
   if (record.RankCount.HasIndex(result.ranking)) record.RankCount[result.ranking] += 1;
   for (auto* score : {&record.GameScore, &record.WeekGameScore})
     *score = ClampTo<int32_t>(*score + int64_t{result.gameScore});

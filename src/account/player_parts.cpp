@@ -14,6 +14,7 @@ bool PlayerCollectionData::IsExpired() const {
          TimeManager::GetDateTime() > GetParam<CollectionParamExpireTime>(CollectionParamType::ExpireTime)->ExpireTime;
 }
 
+// A match in this mode is over.
 void PlayerGameStyleInfo::Record(GameStyle style, GameStyleRate rate, bool win) {
   PlayCount += 1;
   LastGameStyle = {style, LastGameStyle.empty() ? GameStyle::Normal : LastGameStyle[0]};
@@ -32,7 +33,7 @@ GameStyle PlayerGameStyleInfo::GetNextStyle(int32_t rank, bool rankingGame) cons
   // The first matches in a mode have easier opponents, in three steps: First, Second, Third. After a good match the
   // player goes on to the next step, after two bad ones he goes back.
   if (last == First || last == Second || last == Third) {
-    if (PlayCount > 4) return Normal;
+    if (PlayCount > 4) return Normal;  // Nobody is a beginner for longer than that.
     GameStyle stepBefore = last == Third ? Second : First;
     if (bad) return twice ? stepBefore : last;
     if (last == First) return good ? Second : Third;

@@ -7,6 +7,7 @@
 #include "progression/records.h"
 #include "protocol/records.h"
 
+// The player has paid with what is only counted. Although it is called an award, AwardDict has what he has lost.
 static void MsgPlayerCost(Player& player, const PlayerAwardItemMsg& msg) {
   player.CostPlayerItem(msg.AwardDict, msg.SourceOperate);
 }

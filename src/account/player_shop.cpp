@@ -72,5 +72,5 @@ DCSourceOperate Player::MailSender2SourceOperate(MailSender sender) {
     case MailSender::Gift:
       return DCSourceOperate::Gift;
   }
-  return DCSourceOperate::Receive;
+  return DCSourceOperate::Receive;  // for a sender that this client doesn't know
 }

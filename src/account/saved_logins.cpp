@@ -49,7 +49,7 @@ bool Cookie::LoadCookie(const Text& thirdpartyType, Text& thirdpartyId, Text& co
   thirdpartyId = cookie = Absent;
   auto parts = StringUtil::ExplodeString(CredentialStore::Get(thirdpartyType), kSeparator);
   parts.erase(std::remove(parts.begin(), parts.end(), Text()), parts.end());
-  if (parts.size() != 2) return false;
+  if (parts.size() != 2) return false;  // Nothing is saved, or one half of it is empty.
   thirdpartyId = parts[0];
   cookie = parts[1];
   return true;
@@ -57,6 +57,7 @@ bool Cookie::LoadCookie(const Text& thirdpartyType, Text& thirdpartyId, Text& co
 
 void Cookie::ClearCookie(const Text& thirdpartyType) { CredentialStore::Delete(thirdpartyType); }
 
+// Logins of the types that aren't listed can only be repeated as the last one, and that is forgotten below.
 void Cookie::ClearAllCookie() {
   for (auto type : {LoginType::PHONE, LoginType::WEIXIN, LoginType::FAST, LoginType::QQ}) CredentialStore::Delete(type);
   KeyValueStore::Delete(LAST_LOGIN_TYPE);

@@ -89,23 +89,24 @@ Ref<OrvellAuthInfo> SDKUtils::AuthInfo(const Text& data) {
 // The publisher's account already has a player. `held` tells his level, his name, and "True" if he has linked the
 // account himself, so that nobody can replace him. If he can be replaced, the player is asked whether he shall be.
 static void AskToOverride(const List<Text>& held, const std::function<void()>& bind) {
-  constexpr int32_t kMostLevel = 11;
+  constexpr int32_t kSafeLevel = 11;  // A player of this level or a higher one can't be replaced.
   auto& me = Me();
   const Text &level = held[0], &name = held[1];
   bool hasLinkedIt = held[2] == "True";
-  if (!hasLinkedIt && ToNumber<int32_t>(level).value_or(0) < kMostLevel)
+  if (!hasLinkedIt && ToNumber<int32_t>(level).value_or(0) < kSafeLevel)
     return Prompts::Ask(bind, "override_bind", me.Name, me.Level, name, level);
   int32_t reason = hasLinkedIt ? ErrCode::PLAYER_ALREADY_TWICE : ErrCode::PLAYER_BIND_LEVEL_LIMIT;
   MessageDialog::Popup(LanguageManager::GetErrTextParam(reason, {name, level}));
 }
 
+// Asks the server whether the publisher's account has a player already, and binds it if that doesn't matter.
 void SDKUtils::Bind() {
   OrvellSdk::Instance().Login([](const Text& data) {
     auto info = AuthInfo(data);
     LogUtils::Info("orvell login callback, {}", info ? "logged in" : "not logged in");
     if (!info) return;
     auto answered = [=](const Ref<StringArrayResponse>& rep) {
-      if (!rep || rep->List.empty()) return Bind(data);
+      if (!rep || rep->List.empty()) return Bind(data);  // Nobody has used that account yet.
       if (rep->List.size() < 3) return LogUtils::Error("the bind data are too short");
       AskToOverride(rep->List, [=] { Bind(data); });
     };
@@ -152,6 +153,7 @@ void OrvellSDKManager::Created() {
   iOSIAPManager::Instance();  // which sends the receipts that an earlier run has left
 }
 
+// The player has redeemed a gift in his phone's store. It is noted until CheckiOSRedeem finds him in the lobby.
 void OrvellSDKManager::RedeemHandler(const Text& obj) { DeviceManager::Instance().SaveKeychain(kRedeemKey, obj); }
 
 // The stored key ends in a point and the product's number. Only who is logged in by the publisher's account can redeem

@@ -13,7 +13,8 @@ HandlerPointer::Anchor::~Anchor() {
   if (myEnd) myEnd->handler = nullptr;
 }
 
-// All pointers to one handler share its anchor, which forgets the handler when it goes.
+// All pointers to one handler share a small record that leads to it, the `End` of its anchor. When the handler goes,
+// that record is emptied, and with it all the pointers.
 HandlerPointer& HandlerPointer::operator=(ActionHandler* handler) {
   if (!handler) {
     myEnd = nullptr;
@@ -36,6 +37,7 @@ int64_t ActionEntity::StartTime() const { return Game().ToAbsoluteTime(RelativeS
 float ActionEntity::SecondsSinceStart() const { return TimeManager::CalcTimeElapsed(StartTime()); }
 
 PropMap StatusActionEntity::Props() const { return ToPropDict(PropKeys, PropValues); }
+// A status that has come several times over has so many tiers, each of which gives the properties once more.
 PropMap TierStatusActionEntity::Props() const {
   PropMap props = StatusActionEntity::Props();
   for (auto& [key, value] : props) value *= Tier;

@@ -115,6 +115,8 @@ static float MoveDuration(float length, float speed, float acceleration) {
   return ((speedAtEndSquared > 0 ? std::sqrt(speedAtEndSquared) : 0) - speed) / acceleration;
 }
 
+// A skill moves its character to a place, or by an offset from where he began (`Local`). With `NavMove` he stays on the
+// ground.
 PathPose PoseAt(const SkillMoveActionEntity& record, float time, const Pose& from) {
   Vector3 start = record.NavMove ? record.StartPos : from.pos;
   Vector3 target = record.Local ? record.StartPos + record.Pos : record.Pos;
@@ -190,6 +192,7 @@ PathPose PoseAt(const AnimationMoveActionEntity& record, float time, const Pose&
                   time * record.Speed >= track->GetTotalTime());
 }
 
+// This track was recorded in the scene itself, so its places are used as they are.
 PathPose PoseAt(const AnimationGlobalMoveActionEntity& record, float time) {
   auto track = AnimationManager::GetAnimationData(record.AnimationTrackName);
   float trackTime = time * record.Speed;
@@ -206,6 +209,7 @@ PathPose PoseAt(const FallActionEntity& record, float time) {
   return MakePose(pos, record.StartRot * Quaternion::Euler(record.RotSpeed * time));
 }
 
+// The object drifts on at an even speed until the server ends it.
 PathPose PoseAt(const DriftingActionEntity& record, float time) {
   if (record.Speed <= 0) return MakePose(record.StartPos, record.StartRot);
   return MakePose(record.StartPos + record.PosOffset + record.Dir * (record.Speed * time), record.StartRot);
@@ -314,6 +318,7 @@ PathPose PoseAt(const ItemMoveActionEntity& record, float time, Vector3 target) 
   return pose;
 }
 
+// The item plays its track where it stands.
 PathPose PoseAt(const ItemTrackActionEntity& record, float time) {
   PathPose pose = MakePose(record.StartPos, record.StartRot);
   if (auto track = FindTrack(record.TrackName)) {
@@ -327,6 +332,7 @@ PathPose PoseAt(const ItemTrackActionEntity& record, float time) {
   return pose;
 }
 
+// The bubble changes its speed for AccelerateTime, and then keeps it.
 PathPose PoseAt(const BubbleFlyActionEntity& record, float time) {
   float t = std::min(time, record.AccelerateTime);
   float distance =

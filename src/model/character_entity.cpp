@@ -32,6 +32,7 @@ void CharacterEntity::Apply() {
   SetHp(hp);
 
   if (GameObject) GameObject->DoApply();
+  // In the list of the match's players, his player now has this character.
   if (PlayerID > 0 && Game() && Game()->IsMainGame()) {
     Player = GamePlayerInfo::Find(PlayerID);
     if (Player) {
@@ -43,6 +44,7 @@ void CharacterEntity::Apply() {
   Applyed = true;
 }
 
+// Only scripts call this. The events that it doesn't name keep their listeners.
 void CharacterEntity::ClearListener() {
   GameEntity::ClearListener();
   OnHpUpdated.Clear();
@@ -72,7 +74,7 @@ void CharacterEntity::SetHp(int32_t hp, ChangeHpType changeType, bool toExp) {
 void CharacterEntity::AddHp(int32_t val, ChangeHpType changeType, bool hpToExp) {
   if (val == 0) return;
   int32_t maxHp = GetProp(PropType::MaxHp);
-  float scale = 1;
+  float scale = 1;  // The kits of the weapon in his hand can make such a change larger or smaller.
   if (Weapon >= 1)
     if (auto weapon = Game()->GetEntity(Weapon).As<WeaponEntity>())
       scale = Formula::GetChangeHpScale(Formula::MergeKitProp(PropDict, weapon->KitPropDict), changeType);
@@ -131,6 +133,7 @@ void CharacterEntity::SetExp(int32_t exp) {
   OnLevelUpdated(*this, oldLevel);
 }
 
+// The level always follows from the experience, so the character gets as much of that as the other level needs.
 void CharacterEntity::AddLevel(int32_t val) {
   if (val == 0) return;
   auto& key = Game()->Info()->LevelCfgKey;
@@ -173,7 +176,8 @@ int32_t CharacterEntity::GetProp(PropType type) const { return Formula::GetProp(
 float CharacterEntity::GetFloatProp(PropType type) const { return Formula::GetFloatProp(PropDict, type); }
 int32_t CharacterEntity::GetSpeed() const { return Formula::SPEED(PropDict); }
 
-// Throws if there is such a layer already. SetLayer replaces it.
+// A layer is what one action, accessory or item adds to the properties. AddLayer throws if there is one with this key
+// already; SetLayer replaces it.
 template <class K>
 void CharacterEntity::AddLayer(Map<K, PropMap>& layers, const K& key, const PropMap& props) {
   if (props.empty()) return;
@@ -257,6 +261,7 @@ int32_t CharacterEntity::FindBagIndex(const GameEntity& entity) const {
   return -1;
 }
 
+// Puts a thing into the bag's cell `index`, and returns that number again.
 int32_t CharacterEntity::AddToBag(const GameEntity& entity, int32_t index) {
   auto& cell = Bag[index];
   if (!cell) {

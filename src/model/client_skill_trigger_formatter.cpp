@@ -2,6 +2,7 @@
 
 #include "model/records.h"
 
+// A flag tells whether a place follows. In this form a rotation begins with its w.
 void ClientSkillTriggerMsgFormatter::Serialize(WireWriter& out, const ClientSkillTriggerMsg& message) {
   auto writePose = [&](bool has, Vector3 pos, Quaternion rot) {
     out.Bool(has);

@@ -15,6 +15,7 @@ PropMap ToPropDict(const List<PropType>& keys, const List<int32_t>& values) {
   return props;
 }
 
+// The same for the steps of skills, whose files may repeat a key or lack a value. The last value of a key counts.
 PropMap StepProps(const List<PropType>& keys, const List<int32_t>& values) {
   PropMap props = Empty;
   for (size_t i = 0; i < std::min(keys.size(), values.size()); ++i) props[keys[i]] = values[i];
@@ -46,6 +47,8 @@ void WeaponInfo::Init() {
   BaseKitPropDict = ToPropDict(BaseKitPropKeys, BaseKitPropValues);
 }
 
+// The file of a store lists its goods in groups, and the names of the groups that each tab shows. From this come the
+// list of all goods, and the groups of each tab (ProductDict).
 void ManualStoreInfo::Init() {
   if (Groups.empty()) return;
   if (GroupParent.IsAbsent()) throw AccessError("a store has groups, but no tabs");

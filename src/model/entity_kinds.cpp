@@ -90,6 +90,7 @@ int32_t StoreEntity::GetPrice(int32_t goodsId) const {
 
 int32_t ManualStoreEntity::CanBuy(const CharacterEntity& character, int32_t goodsId) const {
   auto info = StoreInfo();
+  // StoreEntity::CanBuy also asks for the side, but after the goods. Here the side is the first reason for a refusal.
   if (info->Faction >= 0 && info->Faction != character.Faction) return ErrCode::FACTION_ERROR;
   auto* bombs = dynamic_cast<const GameTeamC4*>(character.Game().get());
   if (bombs && !bombs->CanFactionTake(character.Faction, goodsId)) return ErrCode::FACTION_ERROR;

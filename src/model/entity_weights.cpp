@@ -26,6 +26,8 @@ std::string ToKey(int32_t catalog, std::string_view postfix, int32_t level) {
 }
 }  // namespace
 
+// The table has a row for each entity, and columns of weights: "weight" and a postfix, which names the use. For each
+// column, catalog and level a selector is made that draws among what players of that level can get.
 void EntityWeightManager::Init() {
   constexpr std::string_view kWeight = "weight";
   sCatalogs.clear();

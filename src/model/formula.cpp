@@ -100,6 +100,8 @@ static int32_t AttenuatedScale(int32_t total, const PropMap& config) {
   return scale + ClampTo<int32_t>(sign * stretch * more);
 }
 
+// `props` are the additions that running actions give: first by their type of level, then by the action's cookie. Those
+// of one type are added up, and the size that they give together is attenuated.
 void Formula::AddAdditionAttenuationProp(PropLayers& character, const Map<Text, Map<int32_t, PropMap>>& props) {
   for (auto& [levelType, group] : props) {
     PropMap sum = Empty;

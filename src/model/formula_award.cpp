@@ -75,7 +75,7 @@ Formula::BossItems Formula::AWARD_ITEM_BOSS(bool end, bool win, bool mvp, int32_
     items.essences += Const::BOSS_MVP_ESSENCES;
   }
   if (gameScore > 0) items.money += 5 * gameScore;
-  int32_t times = static_cast<int32_t>(level) + 1;
+  int32_t times = static_cast<int32_t>(level) + 1;  // Levels count from 1, so even a normal boss gives all this twice.
   return {items.money * times, items.diamond * times, items.essences * times};
 }
 // The reward table has the first reward of each rank under its number, that of a season from 201 on, and that of a

@@ -63,7 +63,7 @@ int32_t Formula::SPEED(const PropMap& props) {
   return std::max(GetProp(props, PropType::MinSpeed), ClampTo<int32_t>(speed));
 }
 float Formula::SKILL_SPEED(const PropMap& props, SkillType type) {
-  if (type == SkillType::Status) return 1;
+  if (type == SkillType::Status) return 1;  // Nothing makes the effect of a status faster or slower.
   float speed = 1 / GetFloatProp(props, PropType::SkillActionTimeScale) *
                 GetFloatProp(props, PropType::SkillSpeedScale) * GetSkillSpeedScale(props, type);
   return std::max(GetFloatProp(props, PropType::MinSkillSpeed), speed);
@@ -147,6 +147,7 @@ void Formula::GUN_ATTACK_SCALE_BY_BULLET_SPEED_SCALE(PropMap& props) {
   float more = static_cast<float>(faster) * GetFloatProp(props, PropType::DamageScaleByBulletSpeedScale);
   props[PropType::AttackScaleScale] = ClampTo<int32_t>(more) + GetProp(props, PropType::AttackScaleScale);
 }
+// The properties of a skill that was charged: it gets as large a part of `add` as it was charged, from 0 to 1.
 PropMap Formula::CHARGE_SKILL_PROP(const PropMap& source, const PropMap& add, float chargePercent) {
   PropMap result = source;
   for (auto& [key, value] : add)

@@ -20,7 +20,10 @@
   // A match that is over can't be resumed.
   NetHooks::CanReconnect = [](const Ref<Game>& game) { return game->Info()->CanReconnect && !game->End; };
   NetHooks::RunWhenGameApplied = [](const Ref<Game>& game, std::function<void()> step) {
-    game->Applyed ? step() : game->AddDelayMessage(std::move(step));
+    if (game->Applyed)
+      step();
+    else
+      game->AddDelayMessage(std::move(step));
   };
   return true;
 }();
@@ -242,6 +245,7 @@ void Game::ClearListener() {
 void Game::AddEntity(const Ref<GameEntity>& entity) {
   myEntityDict.Add(entity->Id, entity);
   entity->SetGame(myPointer);
+  // It stays in the match, but nothing shows it.
   if (!entity->Info()) LogUtils::Error("entity {} is of the unknown class {}", entity->Id, entity->_ClassID);
 }
 

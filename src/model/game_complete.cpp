@@ -35,6 +35,7 @@ CharacterCompleteInfo::CharacterCompleteInfo(const GamePlayerInfo& player, const
   BallOlongCount = data.OlongGoal;  // own goals
 }
 
+// The player has left the result screens.
 void GameCompleteManager::Clear() {
   LogUtils::Debug("GameCompleteManager Clear");
   RewardList = Absent;

@@ -26,6 +26,7 @@ static bool IsInScene(const Vector3& pos, const GameInfo& info) {
          pos.z <= info.SceneMax.z + margin;
 }
 
+// Logs a place at which nothing can be, and returns false. Outside of a match, any place will do.
 static bool CheckPos(const Vector3& pos, Ptr<Game> game) {
   if (!MathUtils::IsValid(pos)) {
     LogUtils::Error("GameEntity Pos.set, pos is nan");
@@ -61,6 +62,7 @@ void GameEntity::Apply() {
   GameObject->SetRotation(_Rot);
 }
 
+// Only scripts call this.
 void GameEntity::ClearListener() {
   OnPosUpdated.Clear();
   OnRotUpdated.Clear();

@@ -70,6 +70,7 @@ static List<int32_t>* IdList(EntityType type) {
   return nullptr;
 }
 
+// On purpose, what can't be made is told on the process's error stream and not in the log.
 Ref<GameEntity> GameEntityManager::CreateGameEntity(int32_t classId) {
   auto info = GetEntityInfo(classId);
   if (!info) {
@@ -199,6 +200,8 @@ static std::string StepClass(std::string_view step) {
   return step.starts_with("StInfo") ? std::string(step) : "StInfo" + std::string(step);
 }
 
+// Reads a skill's step. `dict` is its entry in the skill's list, which names the file. Null, and an error line, if the
+// file's name has no known kind of step in it.
 static Ref<SkillTriggerInfo> ToSkillTriggerInfo(const Map<Text, Text>& dict, const std::string& folder) {
   auto& file = dict.at("file");
   auto text = ResouceUtils::LoadText(folder + file);

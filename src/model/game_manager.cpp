@@ -89,6 +89,7 @@ const List<Ptr<const GameInfo>>& GameManager::GameInfoList() {
   return sShown;
 }
 
+// On purpose, what can't be made is told on the process's error stream and not in the log.
 Ref<Game> GameManager::CreateGame(int32_t classId) {
   auto info = GetGameInfo(classId);
   if (!info) {

@@ -113,7 +113,7 @@ void GameTeamC4::StartMatch(int32_t relativeStartTime) {
 }
 
 void GameTeamC4::RealStartMatch() {
-  RelativeMatchStartTime = GetRelativeTime();
+  RelativeMatchStartTime = GetRelativeTime();  // The time for which all stood still doesn't count.
   OnMatchRealStart();
 }
 
@@ -127,6 +127,7 @@ void GameTeamC4::FireDisposeC4(int32_t playerId) {
   OnDisposeC4(playerId);
 }
 
+// While a round runs, a side can't send the calls that only make sense for the other role.
 List<VoiceMsgType> GameTeamC4::GetVoiceMsgTypes(int32_t faction) const {
   auto& info = *InfoTeamC4();
   auto voices = info.VoiceMsgList;
@@ -166,6 +167,7 @@ GameChiji::Circle GameChiji::GetSafeCircle(float seconds) const {
           /*final=*/t >= 1 && Step + 1 >= steps};
 }
 
+// Notes who takes part, as the result also lists those who leave before the end.
 void GameChiji::OnGameStarted() {
   if (!IsMainGame()) return;
   for (auto& player : MeSession::Instance()->GamePlayerList)

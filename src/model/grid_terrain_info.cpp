@@ -59,6 +59,8 @@ static void LoadInfos() {
   });
 }
 
+// Each row of the table is the terrain that lies in a cell, and each column one that comes onto it. Their entry is what
+// lies there afterwards.
 static void LoadChanges() {
   for (auto& row : CsvUtils::OpenCSVList("AssetBundles/Config/grid_terrain_mutex.csv")) {
     auto& changes = sChanges[TypeNamed(row.At<Text>("from"))];

@@ -8,6 +8,7 @@
 #include "net/push.h"
 #include "protocol/records.h"
 
+// The character has picked up the item or used it. The item shows what it does to him.
 static void MsgTouchItem(Game&, const TouchItemMsg& msg) {
   auto* character = MatchScene::Find(msg.CharacterId);
   if (!character || !character->myEntity.As<CharacterEntity>())
@@ -26,6 +27,7 @@ static void MsgWeaponEnegy(Game&, const WeaponEnegyMsg& msg) {
 }
 GAME_PUSH(GAME_WEAPON_ENEGY, MsgWeaponEnegy)
 
+// The bullet of this skill has flown into a portal, and comes out of the other one at `Pos`.
 static void MsgGameTransferBullet(Game& game, const TransferBulletMsg& msg) {
   auto skill = game.GetEntity(msg.SkillId).As<SkillEntity>();
   if (skill && skill->GameObject) skill->GameObject->MoveBulletEffects(msg.Pos);

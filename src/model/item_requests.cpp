@@ -26,6 +26,7 @@ void OperSwitchWeapon::DoOperation(GameCallback callback) {
   GameNetUtils::GameRPC(ReqType::GAME_SWITCH_WEAPON, New<GameRequestData>(), IgnoreError, callback);
 }
 
+// Asks to take a weapon from the ground as the spare one, while another is in the hand.
 void OperPickSpareWeapon::DoOperation(const WeaponEntity& weapon, GameCallback callback) {
   auto request = New<PickWeaponRequest>();
   request->WeaponId = weapon.Id;

@@ -122,6 +122,7 @@ PropMap NumericalManager::PropsOfAddition(const AdditionPropActionEntity& additi
   CalcPercentProp(addition.LevelType, addition.MinLevel, addition.MaxLevel, percent, props);
   if (addition.PropDict.IsAbsent()) return props;
 
+  // Where the table has a BuffDamageScale, that of the action makes the attack stronger.
   auto* attack = props.Find(PropType::AttackScale);
   if (attack && props.contains(PropType::BuffDamageScale))
     *attack = ClampTo<int32_t>(static_cast<float>(*attack) *

@@ -16,6 +16,7 @@
 
 // ---- the way to its start
 
+// The count-down to the start has begun, at a time that the message gives in ms since the match's InitTime.
 static void MsgWaitCountDown(Game& game, const GameIntMsg& msg) {
   game.RelativeWaitCountTime = msg.Val;
   game.OnWaitCountdown();
@@ -130,6 +131,7 @@ static void MsgEntityListDisappear(Game& game, const EntityListDisappearMsg& msg
 }
 GAME_PUSH(GAME_ENTITY_LIST_DISAPPEAR, MsgEntityListDisappear)
 
+// The server corrects the place of something that stands elsewhere there, such as a hero who has run ahead.
 static void MsgFixPos(Game&, const FixPosMsg& msg) {
   if (!msg.Pos.IsFinite()) return LogUtils::Error("MsgFixPos pos is nan, id: {}", msg.EntityId);
   if (auto* object = MatchScene::Find(msg.EntityId)) object->SetPosition(msg.Pos);
@@ -214,6 +216,8 @@ static void MsgGamePlayerGameConn(Game&, const GameIntListMsg& msg) {
 }
 GAME_PUSH(GAME_PLAYER_GAMECONN, MsgGamePlayerGameConn)
 
+// A player chooses a hero, before the match or during it: he begins to look (Start), tries one after another
+// (MsgGameChangeCharacter), and has decided (End).
 static void MsgGameChangeCharacterStart(Game&, const GameIntMsg& msg) {
   auto player = FindOrLog(msg.Val, "MsgGameChangeCharacterStart");
   if (player && !player->SelectingCharacter) {
@@ -292,12 +296,14 @@ static void MsgSetMoney(Game& game, const SetMoneyMsg& msg) {
 }
 GAME_PUSH(GAME_SET_MONEY, MsgSetMoney)
 
+// A player has knocked out another one. All are told, with how many he has felled in one life and in quick succession.
 static void MsgKillData(Game&, const KillDataMsg& msg) {
   if (auto events = LocalEventManager::Instance())
     events->OnKillData(msg.KillerId, msg.DeadId, msg.NoDieKillCount, msg.ComboKillCount);
 }
 GAME_PUSH(GAME_KILL_DATA, MsgKillData)
 
+// The player himself had a part in knocking somebody out.
 static void MsgKillContribute(Game&, const KillContributeMsg& msg) {
   if (auto events = LocalEventManager::Instance())
     events->OnKillContribute({msg.PlayerId, msg.IsKiller, msg.Hp, msg.Revenge, msg.KillBig, msg.KillCount});
@@ -324,7 +330,7 @@ static void MsgPlayerGameComplete(const PlayerGameCompleteMsg& msg) {
   auto match = GameOf("MsgPlayerGameComplete");
   if (!match) return;
   auto& game = *match;
-  UpdateGameData(game, msg.CharacterGameDataList);
+  UpdateGameData(game, msg.CharacterGameDataList);  // first, as the result is made of these counts
   game.GameComplete(msg);
 }
 PLAYER_PUSH(PLAYER_GAME_COMPLETE, MsgPlayerGameComplete)

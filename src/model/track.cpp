@@ -20,6 +20,7 @@ Pose AnimationData::Sample(float time) const {
     LogUtils::Error("Animation length == {}, anim:{}", Frames.size(), Name);
     return Frames.empty() ? Pose() : Frames[0];
   }
+  // Not `time * FrameRate`, which would round differently from the servers.
   float frame = std::max(time, 0.f) / (1 / static_cast<float>(FrameRate));
   size_t wholeFrame = ClampTo<size_t>(frame);
   if (time >= GetTotalTime() || wholeFrame + 1 >= Frames.size()) return Frames.back();

@@ -113,6 +113,7 @@ int32_t WeaponEntity::ThrowReturnSkill() const {
 
 // ---- the kinds
 
+// A kit can replace the type of bullets that the weapon's own settings name.
 BulletCostType WeaponWithBulletEntity::BulletType() const {
   auto name = KitParam(WeaponKitParamType::BulletType, Text());
   if (name.IsAbsent()) return BulletInfo()->BulletType;
@@ -142,6 +143,7 @@ int32_t WeaponShieldEntity::CalcMaxQuality(const PropMap& props) const {
   return ShieldInfo()->ShieldQuality + Formula::GetProp(props, PropType::DunDefence);
 }
 
+// What the shield endures so many seconds after it was ShieldQuality. It mends by itself.
 int32_t WeaponShieldEntity::CalcQuality(double seconds, const PropMap& props) const {
   double mended = seconds * ShieldInfo()->RepairSpeedPerSecond;
   return ClampTo<int32_t>(std::min<double>(ShieldQuality + mended, CalcMaxQuality(props)));

@@ -132,6 +132,7 @@ static void MsgPlayerAwardItem(Player&, const PlayerAwardItemMsg& msg) {
 }
 PLAYER_PUSH(PLAYER_AWARD_ITEM, MsgPlayerAwardItem)
 
+// These rewards always open their window. AwardManager keeps nothing of them for the lobby.
 static void MsgPlayerRecieveReward(Player& player, const PlayerRewardMsg& msg) {
   player.Award(msg.CollectionList, msg.SourceOperate);
   LobbyUIRoot::PopupRewardInQueue(msg.CollectionList);

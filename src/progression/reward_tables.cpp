@@ -124,7 +124,7 @@ void RewardRuleManager::Init() {
     if (pack.ColTypes.IsAbsent()) pack.Quality = CollectionQuality::White;
     AddOnce(sPacks, std::string(pack.Name), pack);
   });
-  AddMadePacks();
+  AddMadePacks();  // before the rules, which name packs of both kinds
   ReadRows<RewardRuleConfig>("AssetBundles/Config/reward_config_rule.csv", [](RewardRuleConfig& rule, const CsvRow&) {
     rule.Type = RewardRuleType::Config;
     rule.Selector = SelectorOf<WeightRandomSelector>(rule.ConfigDict);

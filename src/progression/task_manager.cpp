@@ -132,6 +132,7 @@ void OperPlayerReceiveTaskReward::DoOperation(int32_t taskId, Callback<void(cons
 void OperPlayerReplaceBattleTask::DoOperation(int32_t taskId, Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_REPLACE_BATTLE_TASK, taskId, ShowError, [=] {
     auto& player = Me();
+    // First the count: by the time of the last replacement it knows whether that was today.
     player.BattleTaskReplaceTimesToday = TaskManager::CountReplacedToday(player) + 1;
     player.LastDailyBattleTaskReplaceTime = TimeManager::GetDateTime();
     callback();

@@ -3,7 +3,7 @@
 #include "core/log.h"
 
 Bytes MPSerializer::SerializeUnsafe(const GSerializable* record) {
-  thread_local WireWriter out;
+  thread_local WireWriter out;  // The result lies in here, until the thread's next call overwrites it.
   out.Clear();
   if (record) WriteBody(out, record);
   return out.Written();

@@ -19,6 +19,7 @@ Text PlayerText::CleanUp(std::string_view text, int length) {
   return tame;
 }
 
+// Markup stands between < and >. The wide forms of these signs look much the same, and mean nothing to a label.
 Text PlayerText::Escape(std::string_view text) {
   Text plain = Empty;
   for (char c : text) {
@@ -32,6 +33,7 @@ Text PlayerText::Escape(std::string_view text) {
   return plain;
 }
 
+// Takes off the blanks at both ends. As they can be of several kinds, it goes on until nothing has changed.
 Text PlayerText::Trim(std::string_view text) {
   for (size_t before = 0; before != text.size();) {
     before = text.size();

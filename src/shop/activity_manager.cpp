@@ -90,7 +90,7 @@ void ActivityManager::PlayerChangedUpdateHandler() {
 }
 
 float ActivityManager::GetDiscount(int32_t id, PlayerItemType currency) const {
-  if (myCurrentActivity.empty()) return 1;
+  if (myCurrentActivity.empty()) return 1;  // Before a login the time isn't known, but there are no activities either.
   return ActivityUtil::GetDiscount(id, currency, myCurrentActivity, TimeManager::GetDateTime());
 }
 

@@ -101,8 +101,9 @@ void AdRewardManager::Started() {
   PlayerChanged();
 }
 
+// Another player may have logged in. Tells AdManager what a provider of ads wants to know of him.
 void AdRewardManager::PlayerChanged() {
-  constexpr int32_t kGuidedMatches = 3;
+  constexpr int32_t kGuidedMatches = 3;  // New players are led through so many.
   auto& player = MeManager::MainPlayer();
   IsPlayerInited = bool(player);
   if (!player) return;
@@ -131,7 +132,7 @@ void AdRewardManager::PlayerOperateAd(AdPlacement placement, AdUserOperation ope
     };
     auto refused = [this] {
       RewardDidCallback = true;
-      CurrentAdItem.reset();
+      CurrentAdItem.reset();  // so that the end of the ad gives him nothing
     };
     return OperPlayerAdOperation::DoOperation(placement, operation, {this, accepted}, {this, refused});
   }

@@ -58,7 +58,7 @@ int32_t DailyProductManager::GetMaxSlotsByLevel(const Text& dailyProductType, in
   };
   for (auto& [slot, rule] : RulesOf(dailyProductType).ordinary) note(rule);
   for (auto& rule : RulesOf(dailyProductType).timed) note(rule);
-  return highestSlot + 1;  // Slots count from 0.
+  return highestSlot + 1;  // Slots count from 0. A page shows the first one in any case.
 }
 
 // A rule that holds only for a time comes before the slot's ordinary one. IsTimeLimit: it doesn't hold now.
@@ -158,12 +158,14 @@ void OperPlayerBuyDailyProduct::DoOperation(const Text& dailyProductType, int32_
   });
 }
 
+// The server has filled slots that were empty, as after the player's new level. The message has all products.
 static void MsgPlayerFillDailyProduct(Player& player, const PlayerFillDailyProductMsg& msg) {
   player.DailyProduct = msg.DailyProduct;
   player.OnDailyProductRebuild();
 }
 PLAYER_PUSH(PLAYER_FILL_DAILY_PRODUCT, MsgPlayerFillDailyProduct)
 
+// The player has reached the level from which on he may buy in the black market.
 static void MsgPlayerUnlockBlackMarket(Player& player) {
   player.UnlockBlackMarket = true;
   MyEventManager::OnUnlockBlackMarket();

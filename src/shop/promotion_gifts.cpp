@@ -28,6 +28,7 @@ static void LoadGifts(Table<int32_t, Gift>& gifts, std::string_view kind, PayRew
 // Prepares a rule for drawing, and logs what is wrong with it. `seen` has the gifts of the rules before.
 static void FinishRule(DailyPromotionGiftRule& rule, Set<int32_t>& seen) {
   auto report = [](std::string_view what) { LogUtils::Error("promotion_gift_daily_rule.csv: {}", what); };
+  // The client only keeps these two days. It draws no gifts itself.
   rule.MinDay = std::max(rule.MinDay, 1);
   rule.MaxDay = std::max(rule.MaxDay, rule.MinDay);
   if (rule.GiftIds.size() != rule.Weights.size()) report("info.Ids.Count != info.Weights.Count");
@@ -36,7 +37,7 @@ static void FinishRule(DailyPromotionGiftRule& rule, Set<int32_t>& seen) {
     if (!seen.Add(id)) report(Format("一个礼包 Id 出只能现在一条规则中，重复 Id: {0}", id));
   }
   auto weights = rule.Weights;
-  weights.resize(rule.GiftIds.size());
+  weights.resize(rule.GiftIds.size());  // A gift without a weight is never drawn.
   rule.Selector = WeightRandomSelector(rule.GiftIds, weights);
 }
 
@@ -114,8 +115,9 @@ bool PromotionGiftLimitTimeData::CanBuy(const LimitTimePromotionGiftInfo& info, 
   return CanBuy(info, timeNow, left);
 }
 
+// Notes a purchase, and counts it for the present day, week or month.
 void PromotionGiftLimitTimeData::OnBuySuccess(const LimitTimePromotionGiftInfo& info, int64_t timeNow) {
-  bool hasPeriods = info.IsDaily() || info.IsWeekly() || info.IsMonthly();
+  bool hasPeriods = info.IsDaily() || info.IsWeekly() || info.IsMonthly();  // false only by a fault in the table
   bool isSamePeriod = hasPeriods && BuyTimes.contains(info.Id) && !IsNewPeriod(info, BuyTimes.at(info.Id), timeNow);
   BuyTimes[info.Id] = timeNow;
   BuyCounts[info.Id] = isSamePeriod ? GetBuyCount(info.Id) + 1 : 1;

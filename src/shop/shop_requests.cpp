@@ -110,7 +110,7 @@ static void ShowOrderError(int32_t errCode) {
         ->SetConfirmText(LanguageManager::GetText(buttonText));
   };
   auto verify = [] {
-    WindowManager::Instance()->CloseLast();
+    WindowManager::Instance()->CloseLast();  // the one in which he wanted to pay, as he can't do so yet
     WindowManager::Instance()->Popup(WindowName::ID_VERIFY_PANEL);
   };
   switch (errCode) {
@@ -167,6 +167,7 @@ void PayUtils::PayOrvell(int32_t productId) {
 
 // ---- pushes
 
+// The chests of a new day have come while the player is there.
 static void MsgPlayerRewardChest(Player& player, const PlayerRewardChestMsg& msg) {
   player.AwardPlayerItem(PlayerItemType::Chest, msg.Chest, Source::RewardChest);
 }

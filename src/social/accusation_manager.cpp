@@ -24,7 +24,7 @@ static CreditScoreRule ReadRule(const CsvRow& row, const std::string& postfix) {
 
 CONFIG_STEP(AccusationManager)
 void AccusationManager::Init() {
-  RememberType(ValueTypeOf<CreditScoreRule>::value);
+  RememberType(ValueTypeOf<CreditScoreRule>::value);  // for scripts; tables that load themselves do this, too
   sRules.clear();
   for (auto& row : CsvUtils::OpenCSVList(myConfigCsvFile)) {
     // Each row has a rule for usual matches, and one for tournaments in the columns with that postfix.

@@ -49,6 +49,7 @@ void ChatManager::SetWorldChannel(uint32_t channel) {
 
 Text ChatManager::GetSystemMessageTimeKey() { return Format("{0}SystemMessageTime", Me().Id); }
 
+// Whether the list names this edition of the app, by its channel or its media code.
 bool ChatManager::Contains(const List<Text>& list) {
   return list.contains(ClientConfigManager::Channel()) || list.contains(ClientConfigManager::SdkProperty("media"));
 }
@@ -82,7 +83,7 @@ void ChatManager::AddMessage(uint32_t channelId, const ChatLines& messageList) {
   if (messageList.empty() || !rules) return;
   auto& lines = myMessageDict[channelId];
   lines.insert(lines.end(), messageList.begin(), messageList.end());
-  lines.erase(lines.begin(), lines.end() - std::clamp(rules->LogSize, 0, lines.Count()));
+  lines.erase(lines.begin(), lines.end() - std::clamp(rules->LogSize, 0, lines.Count()));  // keeps the newest
   OnMessageUpdate(channelId, messageList);
 }
 
@@ -154,6 +155,7 @@ ChatCommand ChatCommandFactory::CreateCommand(std::string_view content) {
 
 // ---- requests and pushes
 
+// Tells the player why his line wasn't sent. Where he can do something about it, a button leads there.
 static void ShowRefusal(uint32_t channel, const Ref<ResponseData>& rep, int32_t errCode) {
   auto withLimit = [&](int32_t limit) {
     MessageDialog::Popup(LanguageManager::GetErrTextParam(errCode, {ToText(limit)}));
@@ -192,7 +194,7 @@ void OperPlayerChatSendMessage::DoOperation(uint32_t channel, const Text& conten
   request->ChannelID = channel;
   auto refused = [channel](const Ref<ResponseData>& rep, int32_t errCode) { ShowRefusal(channel, rep, errCode); };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_ADD_MESSAGE, request, refused, [=] {
-    if (!Me().IsGM) ChatManager::Instance()->UpdateLastChatTime(channel);
+    if (!Me().IsGM) ChatManager::Instance()->UpdateLastChatTime(channel);  // The staff may write without a pause.
     callback();
   });
 }
@@ -217,7 +219,7 @@ void OperPlayerChatSubscribe::DoOperation(uint32_t channelId, Callback<void()> c
 void OperPlayerChatSubscribeAuto::DoOperation(Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_SUBSCRIBE_AUTO, {}, IgnoreError, [=](const ChatSubscribeResponse& rep) {
     auto& chat = *ChatManager::Instance();
-    if (chat.WorldChannel() != 0) chat.Clear(chat.WorldChannel());
+    if (chat.WorldChannel() != 0) chat.Clear(chat.WorldChannel());  // the one that the player leaves by this
     chat.TryAddMessage(rep.Channel, rep.ChatInfoList);
     chat.SetWorldChannel(rep.Channel);
     callback();
@@ -236,6 +238,7 @@ void OperPlayerChatGetWorldChannels::DoOperation(Callback<void(const Map<uint32_
                           [=](const UIntDictResponseData& rep) { callback(rep.Dict); });
 }
 
+// The player has joined this guild, or with `subscribe` false left it. So he does with its channel.
 static void SubscribeGuild(int32_t guildId, bool subscribe) {
   uint32_t channel = Channels::GetGuildChannel(guildId);
   if (subscribe)

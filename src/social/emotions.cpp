@@ -68,6 +68,7 @@ void GifEmotionItem::Init(int32_t emotionId) {
   if (IsActive()) Run(myLoad, Load());
 }
 
+// A hidden item can't load, so Init has left that to this.
 void GifEmotionItem::Enabled() {
   if (myEmotionId != 0 && mySprites.empty()) Run(myLoad, Load());
 }
@@ -99,6 +100,7 @@ void OperPlayerCommonEmotion::SelectCommonEmotion(int32_t index, int32_t emotion
   });
 }
 
+// No event is raised here: the player still has the same emotions at hand, only in other places.
 void OperPlayerCommonEmotion::SwitchCommonEmotion(int32_t index1, int32_t index2, Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_SWITCH_COMMON_EMOTION, Pair(index1, index2), ShowError, [=] {
     Me().SwitchCommonEmotion(index1, index2);

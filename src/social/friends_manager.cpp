@@ -58,6 +58,7 @@ void FriendsManager::Sort(FriendState state) {
 
 // ---- loading
 
+// Called after each login, once the server has told who has written unread lines. All lists are loaded anew then.
 void FriendsManager::ChatPrivateInitHandler() {
   FansList.clear();
   FollowerList.clear();
@@ -143,6 +144,7 @@ void FriendsManager::FansRemoveHandler(int32_t playerId, FriendState state) {
   if (ChatPrivateManager::Instance()->HasUnread(playerId)) AddStrangerToFans(playerId);
 }
 
+// Somebody has written to the player, and now stands at the top of the lists.
 void FriendsManager::RecieveMsgHandler(const Ref<PlayerChatPrivateChatInfo>& info) {
   RefreshListsWith(info->From, /*sort=*/true);
   AddStrangerToFans(info->From);
@@ -187,7 +189,7 @@ void FriendsManager::UpdateStatus(int32_t playerId, PlayerStatus playerStatus, b
   auto& status = StatusOf(playerId);
   status.SetStatus(playerStatus, value);
   status.GameClassId = gameClassId;
-  RefreshListsWith(playerId, /*sort=*/false);
+  RefreshListsWith(playerId, /*sort=*/false);  // Only who comes, goes or writes changes his place.
 }
 
 // ---- orders
@@ -314,6 +316,7 @@ void FansPage::GetCurrentPage(PageCallback callback) {
 
 int32_t GuildPage::Total() const { return MeManager::MainGuild() ? MeManager::MainGuild()->Members.Count() - 1 : 0; }
 
+// The order follows what the members are doing. So the cards of all are needed to show a part of them.
 void GuildPage::GetCurrentPage(PageCallback callback) {
   auto ids = MeManager::MainGuild() ? MeManager::MainGuild()->MemberIds() : List<int32_t>();
   ids.Remove(Me().Id);

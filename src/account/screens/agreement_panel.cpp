@@ -20,6 +20,7 @@ void AgreementPanel::Init(bool onlyView, Handler cb) {
   OnConfirm = std::move(cb);
 }
 
+// Only who agrees can press the button.
 void AgreementPanel::OnAgreeToggle(bool value) {
   constexpr float kGrey = 0.5f;
   myConfirmBtn->interactable = value;

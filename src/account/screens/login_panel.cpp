@@ -67,7 +67,7 @@ void LoginPanel::Started() {
       ShowLoginBtn();
     });
   }
-  OrvellSdk::Instance().LoginEvent.Clear();
+  OrvellSdk::Instance().LoginEvent.Clear();  // Two login screens would log in twice.
   OrvellSdk::Instance().LoginEvent.Add(this, &LoginPanel::OrvellLoginHandler);
 
   auto& networks = *MyTavNetwork::Instance();
@@ -89,8 +89,12 @@ static Text UnreadReason() {
   return LanguageManager::GetErrText(errCode == ErrCode::PLAYER_COOKIE_ERROR ? errCode : ErrCode::PLAYER_LINK_ERROR);
 }
 static void ForgetReason() { MySceneManager::Instance()->myUnshownError = 0; }
+static void TellReason() {
+  if (Text reason = UnreadReason(); !reason.empty()) BroadcastManager::SystemMsg(reason);
+  ForgetReason();
+}
 
-// The connections are ready.
+// The connections are ready. If a login has failed before, the list of servers may be out of date.
 void LoginPanel::TavNetworkInitHandler() {
   if (MySceneManager::Instance()->myIsLoginError)
     Run(LoadServers(/*thenLogin=*/true));
@@ -98,6 +102,7 @@ void LoginPanel::TavNetworkInitHandler() {
     TryAutoLogin();
 }
 
+// Loads the list of servers anew. With `thenLogin` the player is then logged in, or gets the buttons for that.
 Routine LoginPanel::LoadServers(bool thenLogin) {
   try {
     co_await ChannelManager::StartLoadServerList();
@@ -138,8 +143,8 @@ void LoginPanel::TakeOver(int32_t playerId, const Text& password) {
   if (MeManager::MainPlayer()) OperPlayerLogout::DoOperation();
   ConnectManager::Instance()->EndSession();
   WindowManager::Instance()->CloseAll();
-  MyEventManager::OnPlayerKickout();
-  if (Instance()) Instance()->TryTakeOver();
+  MyEventManager::OnPlayerKickout();          // leads to the login screen, which goes on with this
+  if (Instance()) Instance()->TryTakeOver();  // if the staff member is there already
 }
 
 // Goes on with a TakeOver, which may have begun in another scene. False if there is none.
@@ -160,7 +165,7 @@ void LoginPanel::TryAutoLogin() {
   if (!ChannelManager::CurrentServer().autoLogin || !Cookie::LoadLastLoginCookie(type, id, cookie))
     return ShowLoginBtn();
   if (LoginType::IsNewLoginType(type)) {  // an account of the publisher, whose own service logs in
-    ShowLoginBtn();
+    ShowLoginBtnInSilence();              // The window of this login tells why it is needed.
     return AutoLoginOrvell();
   }
   myAutoLogin = true;
@@ -179,8 +184,11 @@ void LoginPanel::AutoLoginOrvell() {
 // ---- the buttons
 
 void LoginPanel::ShowLoginBtn() {
-  if (Text reason = UnreadReason(); !reason.empty()) BroadcastManager::SystemMsg(reason);
-  ForgetReason();
+  TellReason();
+  ShowLoginBtnInSilence();
+}
+
+void LoginPanel::ShowLoginBtnInSilence() {
   myAutoLogin = false;
   myEntryDelay.Stop();  // the player was connected, but is no longer
   bool yyb = SDKUtils::IsYYB();
@@ -266,6 +274,7 @@ void LoginPanel::LoginQQ() {
   OrvellSdk::Instance().QQLogin(LoginResultHandler());
 }
 
+// One of the old logins goes by the device's identity, which the app may read only with this permission.
 void LoginPanel::OldLoginBtnClickHandler() {
   auto answered = [panel = myOldLoginPanel](const Text&, bool allow, bool shouldShowReason) {
     if (allow) return panel->SetActive(true);
@@ -285,9 +294,13 @@ void LoginPanel::LogoutBtnClickHandler() {
 
 // ---- logging in
 
+// `data` is what the publisher's service tells of a login there. With that, the player logs in to the game.
 void LoginPanel::OrvellLoginHandler(const Text& data) {
   auto info = SDKUtils::AuthInfo(data);
-  if (!info) return CloseWindow(WindowName::LOGIN_DIALOG);
+  if (!info) {  // He has cancelled it, or was refused.
+    CloseWindow(WindowName::LOGIN_DIALOG);
+    return TellReason();
+  }
   info->ExtData = PayUtils::DeviceData();
   DoLogin(info->ChannalNo, info);
   MeManager::IsGuest = info->IsGuest == "1";
@@ -316,9 +329,11 @@ void LoginPanel::DoLoginByCookie(const Text& username, const Text& type, const T
   Link([=] { ConnectManager::Instance()->LoginByCookie(username, type, cookie); });
 }
 
+// Before this player, `count` others wait for a place on the server, which takes about `time` seconds. `callback` then
+// logs him in.
 void LoginPanel::Instance_OnLoginQueue(int32_t count, float time, const std::function<void()>& callback) {
   constexpr float kShort = 5;  // For a wait of so many seconds the link is kept; after a longer one it is made anew.
-  if (!(time > 0)) return callback();
+  if (!(time > 0)) return callback();  // There is a place.
   WindowManager::Open<LoginQueuePanel>()->Init(count, time, callback);
   if (time > kShort) ConnectManager::Instance()->UnlinkAAA(/*resetErrCount=*/true);
 }
@@ -369,7 +384,11 @@ void LoginPanel::Instance_OnAnyConnectGameFailed(int32_t) {
 // ---- connected
 
 void LoginPanel::MyEventManager_OnPlayerConnect(bool enterLobby) {
-  double left = myMinLoginTime - (FrameTime::now - myLoginTime);
+  constexpr double kReadingTime = 2.4;  // seconds, as for a short message
+  // If the player goes on by himself, he can read only in the login dialog why he had to log in again.
+  bool mustBeRead = EntersByItself() && !UnreadReason().empty();
+  double stay = mustBeRead ? kReadingTime : myMinLoginTime;
+  double left = stay - (FrameTime::now - myLoginTime);
   Run(myEntryDelay, DelayDoLoginSuccess(left, enterLobby));
 }
 
@@ -383,12 +402,13 @@ Routine LoginPanel::DelayDoLoginSuccess(double time, bool enterLobby) {
 // After a login that began by itself the player must still press "Enter", unless he did so before. Any other one leads
 // straight on into the game.
 void LoginPanel::DoLoginSuccess() {
-  Text reason = UnreadReason();
-  ForgetReason();
-  if (!myAutoLogin || myEntersAfterLogin) return EnterBtnClickHandler();
+  if (EntersByItself()) {
+    ForgetReason();
+    return EnterBtnClickHandler();
+  }
   CloseWindow(WindowName::PHONE_LOGIN_PANEL);
   CloseWindow(WindowName::LOGIN_DIALOG);
-  if (!reason.empty()) BroadcastManager::SystemMsg(reason);  // The window may have told it for a moment only.
+  TellReason();  // The window may have told it for a moment only.
   HideLoginBtn();
 }
 

@@ -10,7 +10,7 @@ REGISTER_COMPONENT(LoginQueuePanel)
 
 void LoginQueuePanel::Init(int32_t count, float time, Callback<void()> callback) {
   myCount = count;
-  myTime = time + 0.5f;
+  myTime = time + 0.5f;  // a little more, so that the place is surely free by then
   myCallback = std::move(callback);
   myStartTime = FrameTime::realNow;
 }

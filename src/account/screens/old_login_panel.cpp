@@ -44,7 +44,7 @@ static bool TrySavedLogin(std::string_view loginType) {
 
 void OldLoginPanel::PhoneLoginBtnClickHandler() {
   if (!LoginScreen().IsAgreed({this, &OldLoginPanel::PhoneLoginBtnClickHandler})) return;
-  Text id, cookie;
+  Text id, cookie;  // only to see whether there is a saved login; TrySavedLogin reads it again when its turn has come
   if (Cookie::LoadCookie(Text(LoginType::PHONE), id, cookie))
     LoginScreen().StartAfterQueue([] { TrySavedLogin(LoginType::PHONE); });
   else

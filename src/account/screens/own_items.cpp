@@ -84,7 +84,7 @@ void MePlayerItemUI::DoChangeValue(int32_t value, DCSourceOperate sourceOperate)
     StopRoutines();
     After(source.myDelay, [=, this] {
       PlayChangeEffect(change, source);
-      Show(Me().GetPlayerItem(myType));
+      Show(Me().GetPlayerItem(myType));  // It may have changed once more since.
     });
   } else {
     Show(value);

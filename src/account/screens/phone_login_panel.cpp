@@ -137,6 +137,7 @@ void PhoneVerifyPanel::SendBtnClickHandler() {
   myLink.Link([=] { OperAAASMSSend::DoOperation(phone, sent); }, ShowLinkError);
 }
 
+// If the code is on its way, the player must wait before he can ask for another one. After a refusal he needn't.
 void PhoneVerifyPanel::SendSMSHandler(int32_t errCode) {
   if (errCode != 0) return;
   KeyValueStore::SetText(kLastSend, std::to_string(DateTime::Now().TotalMilliseconds()));

@@ -300,6 +300,7 @@ void SexBtn::Show(Player& player) {
   myFemale->SetActive(player.Gender == GenderType::Female);
 }
 
+// The recorder has noted which level the player had before, and what the new ones have brought him.
 void LevelUpPanel::OnOpen() {
   auto& recorder = *ConsoleInfoRecorder::Instance();
   Parts::SetText(myPreLvText, ToText(recorder.myPreLevel));

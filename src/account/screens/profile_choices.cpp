@@ -205,6 +205,7 @@ void SelectIconPanel::HandlePlayerUpdate() {
   if (IsActive()) RefreshImage();
 }
 
+// The player's photos stand behind the heads that come with the client, and after them the button that adds one.
 void SelectIconPanel::RefreshImage() {
   auto photos = Me().GetImageList(ImageType::Photo);
   for (int i = 0; i < myImageList.Count(); ++i) {

@@ -103,7 +103,7 @@ void SelectLanguageMsg::Started() {
 
 void SelectLanguageMsg::DropdownUIChangedHandler(int index) {
   SettingManager::SetLanguage(myLanguageDict.Get(myDropdownUI->Options()[index]));
-  NicknameManager::Init();
+  NicknameManager::Init();  // which puts random names together from words of that language
   LocalText::RewriteAll();
 }
 

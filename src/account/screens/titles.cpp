@@ -138,6 +138,7 @@ void PlayerTitlePanel::RefreshList() {
       add(id, &task);
   }
   for (auto& [id, entries] : held) add(id, nullptr);
+  // The titles that the player has come first. Among these, and among the others, those with a task do.
   std::ranges::stable_sort(titleObjs, {}, [&](auto& one) {
     return std::tuple(!held.contains(one.title->Id), !one.task, one.task ? one.task->Id : one.title->Id);
   });
@@ -201,5 +202,5 @@ void PlayerTitlePanelItem::MarkSeen() {
 
 void PlayerTitlePanelItem::OnClick() {
   MarkSeen();
-  OperPlayerChangeTitle::DoOperation(myEquipped ? 0 : myTitleInfo->Id);
+  OperPlayerChangeTitle::DoOperation(myEquipped ? 0 : myTitleInfo->Id);  // 0 takes the title off.
 }

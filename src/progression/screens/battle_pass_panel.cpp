@@ -31,6 +31,7 @@ void BattleRewardItemUI::Init(int32_t collectionId, int32_t count, int32_t index
   auto& info = ItemParts::InfoOf(collectionId);
   bool diamonds = collectionId == static_cast<int32_t>(PlayerItemType::Diamond);
   myItemUI->Init(info, count, /*showRedPoint=*/true);
+  // What is precious has an effect behind it.
   Parts::Show(myNormalEffect, index == 0 && diamonds);
   Parts::Show(myPurpleEffect,
               info.Quality == CollectionQuality::Purple || diamonds || info.CollectionType == CollectionType::GameToy);

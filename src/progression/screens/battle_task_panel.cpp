@@ -55,6 +55,7 @@ void BattleTaskItem::Init(const Ref<TaskData>& task) {
   myTaskCount->text = Format("{0}/{1}", task->CompletedTimes, info.CompleteTimes());
   myProgress->SetValue(static_cast<float>(task->CompletedTimes) /
                        static_cast<float>(std::max(1, info.CompleteTimes())));
+  // Some servers reward tasks several times over.
   myTaskExp->text = ToText(Exp() * ChannelManager::CurrentServer().taskRewardFactor);
 
   std::string_view stateKey = "battle_task_working";

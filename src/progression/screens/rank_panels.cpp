@@ -382,7 +382,7 @@ void RankingPanel::Enabled() {
 }
 
 void RankingPanel::UpdateSeasonAward() {
-  int32_t best = Me().GetSeasonMaxRank();
+  int32_t best = Me().GetSeasonMaxRank();  // This also raises the member SeasonMaxRank to the present rank.
   mySeasonAwardRankText->text = LanguageManager::GetText("{0}段位赛季奖励", RankName(best));
   ItemParts::ShowFirst(*mySeasonAwardItemSlot, RewardConfigManager::GetReward(Formula::RANK_TO_SEASON_AWARD_ID(best)));
 }

@@ -165,7 +165,7 @@ void TopPanel::Created() {
 }
 
 void TopPanel::ShowHistoryButton() {
-  constexpr int32_t kHistoryLevel = 20;
+  constexpr int32_t kHistoryLevel = 20;  // from which on a player can look at his past seasons
   Parts::Show(myHistoryRankObj, Me().Level >= kHistoryLevel);
 }
 

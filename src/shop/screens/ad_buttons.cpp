@@ -39,6 +39,7 @@ void AdButtonBase::RefreshUI() {
   Content->SetActive(item && Show(AdManager::Instance()->IsRewardAdEnable(myAdId), *item));
 }
 
+// An ad takes a moment to appear. Who clicks again meanwhile doesn't want to see two.
 void AdButtonBase::OnClick() {
   constexpr int64_t kLeastPause = 1500;  // ms
   int64_t now = TimeManager::GetTime();

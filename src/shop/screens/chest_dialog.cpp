@@ -33,6 +33,7 @@ void ChestRewardDialog::ShowChestOpenResult(int32_t chestId, const Rewards& rewa
     lobby->PopupOpenChestResultInQueue({.ChestId = chestId, .RewardList = rewardList, .Count = count});
 }
 
+// Each kind of chest has a window of its own. So have many rewards, which nobody wants to see one by one.
 void ChestRewardDialog::DoShowChestOpenResult(int32_t chestId, const Rewards& rewardList, int32_t count) {
   constexpr size_t kMostOneByOne = 9;  // rewards for each of which the player would tap once
   auto chest = FindOrLog(chestId, "ShowChestOpenResult");
@@ -54,7 +55,7 @@ Text ChestRewardDialog::GetChestOpenBtnText(int32_t chestId, bool isBag) {
 
 void ChestRewardDialog::Open(int32_t chestId, int32_t count, Callback<void()> opened) {
   auto show = [=](const Ref<PlayerOpenChestResponse>& rep, int32_t) {
-    ShowChestOpenResult(chestId, rep->RewardList, /*count=*/1);
+    ShowChestOpenResult(chestId, rep->RewardList, /*count=*/1);  // Several are shown as one, with all that was in them.
     opened();
   };
   OperPlayerOpenChest::DoOperation(chestId, count, show, [](auto&, int32_t errCode) { ShowError(errCode); });

@@ -261,6 +261,17 @@ void RewardCardsPanel::Disabled() { RemoveCards(); }
 
 void ChestOpeningPanel::Created() { myBtn->OnClick.Add(this, &ChestOpeningPanel::Tapped); }
 
+// Another page has covered the window, and with that the chest or the reward is gone. A closed chest comes again, and
+// otherwise the window goes on as after a tap. When the window is only just opening, Begin takes this back.
+void ChestOpeningPanel::Enabled() {
+  After(0, [this] {
+    if (myIndex == 0)
+      Begin(myChestIndex);
+    else
+      Tapped();
+  });
+}
+
 // The window may have been hidden while the button was off. A tap must lead on when it is shown again.
 void ChestOpeningPanel::Disabled() {
   RewardCardsPanel::Disabled();
@@ -269,6 +280,8 @@ void ChestOpeningPanel::Disabled() {
 }
 
 void ChestOpeningPanel::Begin(int32_t chestIndex) {
+  StopRoutines();
+  myChestIndex = chestIndex;
   myIndex = 0;
   myBtn->interactable = false;  // until the chest stands there
   if (myRewardList.empty()) return Prompts::CloseWindowOf(*this);
@@ -471,7 +484,7 @@ void NiuDanRewardPanel::Enabled() {
   if (!myRewardList.empty()) Begin();
 }
 
-void NiuDanRewardPanel::OnClose() { myRewardList.clear(); }
+void NiuDanRewardPanel::OnClose() { myRewardList.clear(); }  // so that Enabled doesn't show them the next time
 
 void NiuDanRewardPanel::Begin() {
   StopRoutines();
@@ -514,7 +527,7 @@ void NiuDanRewardPanel::ShowItem(const ChestRewardData& data, Node& itemParent) 
   // The ball has opened already, so the card comes open, too.
   auto& card = *made->Get<ChestMultiRewardItem>();
   auto& frame = *card.myItemBase;
-  frame.myOpenAnimStartTime = 0.2f;
+  frame.myOpenAnimStartTime = 0.2f;  // The first fifth of the animation is left out.
   frame.myOpenAnimSpeed = 1.5f;
   frame.myOpenEffectDelay = frame.myLoopEffectDelay = 0;
   card.Open();

@@ -72,6 +72,7 @@ List<Text> RewardRatePanel::Sorted(const ChestManager::Rates& rates) const {
   List<Text> names;
   for (auto& [name, rate] : rates) names.push_back(name);
   auto order = [&](auto& name) {
+    // Float2Int keeps four decimals, as many as the window shows.
     return std::pair(-static_cast<int>(GetPackQuality(name)), Formula::Float2Int(rates.at(name)));
   };
   Sort(names, [&](auto& a, auto& b) { return order(a) < order(b); });

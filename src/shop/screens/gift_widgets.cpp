@@ -109,6 +109,7 @@ void PromotionGiftClientManager::LoopActivePromotionGifts(const Handlers& handle
       entries.push_back({{Timed, end}, handlers.once(*gift, end)});
   }
 
+  // Which daily gifts are on offer doesn't stand in the player's record. The server was asked for it.
   for (auto& [id, since] : Instance() ? Instance()->myActiveIds : Map<int32_t, DateTime>()) {
     auto gift = Gifts::GetDailyProGift(id);
     if (!gift || player->Level < gift->LevelMin || player->Level > gift->LevelMax) continue;
@@ -259,6 +260,6 @@ void PromotionGiftBannerBase::SetPrice(int32_t originalPrice, int32_t currentPri
 }
 
 void PromotionGiftBannerBase::SetBuyCount(int32_t canBuyCount, int32_t maxCount) {
-  Parts::SetText(myBuyCount, Format("{0}/{1}", maxCount - canBuyCount, maxCount));
+  Parts::SetText(myBuyCount, Format("{0}/{1}", maxCount - canBuyCount, maxCount));  // how many he has bought
   Parts::Show(myDark, canBuyCount == 0);
 }

@@ -186,6 +186,7 @@ void ChestCostProgressUI::UpdateStatus() {
   if (MeManager::MainPlayer() && !myPlay.IsRunning()) Show(Me().GetPlayerItem(myItemType));
 }
 
+// If icons are still flying in for the last match, they stop, and the new amount is shown at once.
 void ChestCostProgressUI::ItemChanged() {
   myPlay.Stop();
   if (myAttractEffect) {

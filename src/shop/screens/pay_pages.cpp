@@ -260,17 +260,17 @@ void MonthlyProductUnit::HandlePlayerUpdate() {
   UpdateState();
 }
 
-// The last reward of a card comes with the first change of the reward day, at 22:00 UTC, which isn't before the card's
-// end. The days are counted up to that.
+// The card's rewards come at 22:00 UTC. The text tells how many whole days are left until the first such time at or
+// after the card's end.
 void MonthlyProductUnit::UpdateState() {
-  constexpr int64_t kChange = 22 * 3'600'000;  // in ms
+  constexpr int64_t kRewardTime = 22 * 3'600'000;  // ms since midnight
   auto card = Me().MonthlyRewardInfos.Get(myProductId);
   int64_t now = TimeManager::GetTime();
   myRemainingTime->text = "";
   // Servers on which a store reviews the client have no daily rewards.
   if (!card || now >= card->ExpireTime || ChannelManager::CurrentServer().forReview) return;
-  int64_t changesBeforeEnd = (card->ExpireTime - kChange - 1) / MillisecondPerDay;
-  int64_t end = (changesBeforeEnd + 1) * MillisecondPerDay + kChange;
+  int64_t lastDayBeforeEnd = (card->ExpireTime - kRewardTime - 1) / MillisecondPerDay;
+  int64_t end = (lastDayBeforeEnd + 1) * MillisecondPerDay + kRewardTime;
   myRemainingTime->text = LanguageManager::GetText("cat_food_left_time", (end - now) / MillisecondPerDay);
 }
 

@@ -70,6 +70,7 @@ void BuyHeroPanel::Refresh() {
   Sort(offers, [&](auto& a, auto& b) { return isOwned(a) < isOwned(b); });
   UIUtils::InitListItems(
       offers, *myGrid, *myPrefab, /*deleteRedundantChildren=*/false, [&](Node& cell, int, auto& info) {
+        // A cell has room for one price. The player chooses the currency later, when he buys.
         auto currency = info->HasPrice(PlayerItemType::Diamond) ? PlayerItemType::Diamond : info->PreferBuyItemType();
         bool isCheaper = !isOwned(info) && ActivityManager::Instance()->GetDiscount(info->Id, currency) < 1;
         cell.Get<ProductUnit>()->Init(info->Id, currency, /*recommend=*/isCheaper, /*count=*/1);

@@ -22,7 +22,7 @@ REGISTER_COMPONENT(ProductChestBtn)
 // A price stands on its currency's colour: gold on orange, diamonds on blue.
 static void PaintPriceBox(const Weak<Node>& price, PlayerItemType currency) {
   auto box = price ? price->Get<Picture>() : nullptr;
-  if (!box || box->box == BoxStyle::Slot) return;
+  if (!box || box->box == BoxStyle::Slot) return;  // The crossed-out price beside a discount stands in a dark box.
   if (currency == PlayerItemType::Money)
     box->box = BoxStyle::Button;
   else if (currency == PlayerItemType::Diamond)

@@ -62,6 +62,7 @@ REGISTER_COMPONENT(ShopRecommendPanel)
 List<Text> ShopRecommendPanel::ActivityBanners() {
   List<Text> banners;
   for (auto& activity : ActivityManager::Instance()->myCurrentActivity) {
+    // PayBanner is for those who haven't paid yet. Some activities have no banner.
     bool isShown = !activity->BannerName.empty() && (activity->BannerName != "PayBanner" || PayBanner::CanShow());
     if (isShown && ActivityUtil::IsOnOffer(*activity, Me(), TimeManager::GetDateTime()))
       banners.push_back(activity->BannerName);

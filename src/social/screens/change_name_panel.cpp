@@ -52,7 +52,7 @@ void ChangeNamePanel::Follow() {
 void ChangeNamePanel::UpdateCount() {
   int32_t owned = Me().GetCollectionAmount(CardId(), CollectionType::ChangeNameCard);
   myCardCount->text = Format("{0} {1}/1", ItemParts::Name(CardId()), owned);
-  myCardCount->color = owned < 1 ? Color{1, 0.4f, 0.35f, 1} : Color{0.5f, 1, 0.45f, 1};
+  myCardCount->color = owned < 1 ? Color{1, 0.4f, 0.35f, 1} : Color{0.5f, 1, 0.45f, 1};  // red or green
 }
 
 void ChangeNamePanel::OnClick() {

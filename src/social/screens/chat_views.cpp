@@ -290,6 +290,7 @@ void ChatMonitorLobby::Enabled() {
   chat->OnWorldChannelUpdate.Add(this, changed);
 }
 
+// Shows the newest lines of both channels together, in the order of their times.
 void ChatMonitorLobby::LateFrame() {
   static constexpr int kShown = 3;
   auto chat = ChatManager::Instance();

@@ -37,7 +37,7 @@ void SendGiftItem::Init(int32_t collectionId, bool selected, bool enabled, Callb
 }
 
 List<int32_t> SendGiftPanel::GetCanSendCollections(const Player& player) {
-  constexpr int32_t kMostOfOne = 999;
+  constexpr int32_t kMostOfOne = 999;  // so that the list has an end
   List<int32_t> units = Empty;
   for (auto type : {CollectionType::Chest, CollectionType::Celebration, CollectionType::Decoration}) {
     for (auto& [id, indexes] : player.FindCollectionsByType(type)) {
@@ -75,8 +75,11 @@ void SendGiftPanel::OnFillItem(int index, Node& row) {
   row.Get<SendGiftItem>()->Init(id, selected, selected || !SelectFull(), {this, [this, index] { OnItemClick(index); }});
 }
 
+// A second click on a thing takes it out again. All rows are filled anew: when the choice is full, the others turn
+// grey.
 void SendGiftPanel::OnItemClick(int32_t index) {
-  if (!selectIndexes.Remove(index) && !SelectFull()) selectIndexes.push_back(index);
+  bool wasSelected = selectIndexes.Remove(index);
+  if (!wasSelected && !SelectFull()) selectIndexes.push_back(index);
   for (auto& [shown, row] : myScrollGrid->GetVisibleItems()) OnFillItem(shown, *row);
 }
 

@@ -245,6 +245,7 @@ void MailPanel::Created() {
   myQuestionnaireBtn->OnClick.Add(this, [this] { OpenInBrowser(myQuestionnaireUrl); });
 }
 
+// Only players who read Chinese meet in QQ groups. For others there is a page.
 void MailPanel::OnEnterQQGroup() {
   if (KeyValueStore::GetText(LanguageManager::LANGUAGE, LanguageManager::DEFAULT_LANGUAGE) != "zh_CN")
     return OpenInBrowser(myCommunityUrl);

@@ -138,6 +138,7 @@ void PlayerInfoPanel::RefreshBtns() {
 }
 
 void PlayerInfoPanel::SetFollowed(bool followed) {
+  // Anybody can be given something, but not somebody whom the player has just stopped following.
   isFollow = myCanGive = followed;
   myPlayerInfo->FansCount += followed ? 1 : -1;
   RefreshBtns();
@@ -158,6 +159,7 @@ void PlayerInfoPanel::SetLiked(bool liked) {
 }
 
 void PlayerInfoPanel::FollowBtnClickHandler() {
+  // A blocked player can't be followed. Who follows too many players already is told that first, by Follow.
   if (isShield && Me().FollowersCount < Const::MAX_FOLLOWER) return Prompts::Tell("取消拉黑后才能操作");
   Follow({myShown.CurrentOwner(), [this] { SetFollowed(true); }});
 }

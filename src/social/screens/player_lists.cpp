@@ -127,6 +127,8 @@ Routine NearListPanel::Fetch() {
   }
 }
 
+// The server has told who is near, and how far away. The list also needs the players' cards, and which of them the
+// player follows.
 void NearListPanel::Found(const PlayerGetLocationNearResponse& rep) {
   auto nearest = rep.NearList;
   std::stable_sort(nearest.begin(), nearest.end(), [](auto& a, auto& b) { return a->Distance < b->Distance; });

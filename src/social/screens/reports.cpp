@@ -42,6 +42,7 @@ REGISTER_COMPONENT(AccusationPanel)
 
 void AccusationPanel::Created() { mySubmitBtn->OnClick.Add(this, &AccusationPanel::HandleOnClick); }
 
+// On purpose the reason and the text of the last report stay in the form: they may go for several players of a match.
 void AccusationPanel::Init(const CharacterCompleteInfo& info, Callback<void()> callback) {
   myPlayerId = info.PlayerId;
   myPlayerName = info.Name;
@@ -93,6 +94,7 @@ void AccusationPlayerListPanel::Init(const List<Ref<CharacterCompleteInfo>>& cha
   myScrollGrid->Init(*myItemPrefab, characterInfos.Count());
 }
 
+// A PlayerRow shows a player's card. So what the match's result knows of him is put into one.
 void AccusationPlayerListItem::Init(const Ref<CharacterCompleteInfo>& info) {
   myInfo = info;
   auto brief = New<PlayerBriefInfo>();
