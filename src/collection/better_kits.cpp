@@ -38,14 +38,16 @@ namespace {
 struct WearedInfo {
   int32_t Quality = -1;        // for a usual kit; -1: any kit is better
   int32_t UniqueQuality = -1;  // for a unique kit
-  bool AllLocked = false;      // There is no unlocked kit to compare with: then nothing counts as better.
+  // There is no unlocked kit to compare with. It is odd, but meant so, that then nothing counts as better, even if a
+  // slot is free.
+  bool AllLocked = false;
 };
 
 // Finds the lowest qualities among the unlocked kits that the weapon wears: a better kit could replace those. -1 stands
 // for a free slot, for which any kit is good enough.
 WearedInfo GetWearedInfo(const Player& player, int32_t weaponId) {
   constexpr int32_t kNothingIsBetter = std::numeric_limits<int32_t>::max();
-  if (!player.WeaponKits.contains(weaponId)) return {};
+  if (!player.WeaponKits.contains(weaponId)) return {};  // The weapon wears no kit, so any is better.
   auto& slots = player.GetWearedKitsByWeapon(weaponId);
   bool hasFreeSlot = slots.Count() < Formula::MAX_KIT_SLOT;
   WearedInfo info{.Quality = hasFreeSlot ? -1 : kNothingIsBetter, .UniqueQuality = kNothingIsBetter, .AllLocked = true};

@@ -83,11 +83,13 @@ void OperPlayerCollectionSell::DoOperation(const Ref<PlayerCollectionSellRequest
   });
 }
 
+// The server has taken these items from the player: amounts by item id.
 static void MsgPlayerCostCollection(Player& player, const PlayerCostCollectionMsg& msg) {
   for (auto& [id, amount] : msg.CollectionDict) player.RemoveCollection(id, amount, msg.SourceOperate);
 }
 PLAYER_PUSH(PLAYER_COST_COLLECTION, MsgPlayerCostCollection)
 
+// The entries with these indexes have expired.
 static void MsgPlayerClearExpireCollection(Player& player, const IntListMsg& msg) {
   for (int32_t index : msg.ValList) {
     auto entry = player.GetCollectionData(index);
@@ -113,6 +115,7 @@ void OperPlayerUseSelectableItem::DoOperation(int32_t itemIndex, int32_t id, OnR
 void OperPlayerUseUsableItem::DoOperation(int32_t itemIndex, OnRewards callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_USE_USABLE_ITEM, List{itemIndex}, ShowError,
                           [=](const Ref<PlayerRewardResponse>& rep) {
+                            // The servers book it like an item that offers a choice.
                             Me().RemoveCollectionByIndex(itemIndex, 1, Source::SelectableItemUseCost);
                             callback(*OrNothing(rep));  // The caller adds the rewards to the player's record.
                           });

@@ -82,6 +82,7 @@ static WeaponKitParam ConvertParam(WeaponKitParamType type, const Json& value) {
   return {};
 }
 
+// The same for a parameter of the weapon's skill.
 static SkillParam ConvertSkillParam(SkillParamType type, const Json& value) {
   switch (type) {
     case SkillParamType::StatusRate:
@@ -241,7 +242,7 @@ static List<Ptr<const WeaponKitInfo>> KitsOf(const List<int32_t>& indexes) {
 ViewPropMap WeaponKitManager::CalcWeaponFinalProps(int32_t weaponId, const List<int32_t>& kitList) {
   auto kits = KitsOf(kitList);
 
-  // The weapon's own values, or those by which its first such kit replaces them.
+  // It begins with the weapon's own values. A kit can replace them all by others; if several do, the first one counts.
   ViewPropMap props = Empty;
   if (auto own = ViewPropsManager::GetInfo(weaponId)) props = own->PropDict;
   auto replacing = std::ranges::find_if(kits, [](auto& kit) { return bool(kit->GetReplaceViewProps()); });

@@ -67,7 +67,8 @@ void CelebrationControllerBase::UpdateRedOnItemChange() {
 static Text NewFlagKey(int32_t celId) { return Format("celnew_{0}_{1}", Me().Id, celId); }
 
 bool CelebrationControllerBase::GetNewFlag(int32_t celId) {
-  return MeManager::MainPlayer() && KeyValueStore::GetInt(NewFlagKey(celId), 1) == 1;
+  constexpr int32_t kNew = 1;  // The device stores a 0 once the player has opened the event's page.
+  return MeManager::MainPlayer() && KeyValueStore::GetInt(NewFlagKey(celId), kNew) == kNew;
 }
 
 void CelebrationControllerBase::SaveNewFlag(int32_t celId, bool flag) {

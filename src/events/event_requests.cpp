@@ -12,6 +12,7 @@
 
 using Ints = List<int32_t>;
 using Source = DCSourceOperate;
+// Sends a request: its code, what it carries, what is done on an error, and what on success.
 static constexpr auto& Ask = GameNetUtils::PlayerRPC;
 
 // Claims rewards by a request whose reply lists them. Raises `then` at the end, after the callback.
@@ -143,7 +144,7 @@ void OperPlayerBuyGrowthFund::DoOperation(const Ref<CelebrationInfo>& cel, Callb
   Ask(ReqType::PLAYER_BUY_GROWTH_FUND, cel->ID, errCallback, [=](const PlayerGrowthFundResponse& rep) {
     auto& cfg = cel->Config<GrowthFundConfig>();
     Me().CostPlayerItem({{cfg.Currency, cfg.Amount}}, Source::BuyGrowthFund);
-    callback();
+    callback();  // It is odd, but meant so, that this comes before the new state. The page is drawn anew by the event.
     Me().SetNewTmpInfo(cfg.Key, rep.Info);
     MyEventManager::OnPlayerGrowthFundUpdate();
   });

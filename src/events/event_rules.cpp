@@ -111,6 +111,7 @@ EventProgress Celebration_ShareReward::CalcProgresses(DateTime now, const Celebr
 // ---- with friends
 
 EventProgress Celebration_ReturnCallback::CalcProgresses(const CelebrationInfo& cel, const Player& player) {
+  // There are only as many rewards as friends whom the player can call back.
   auto listed = player.GetNewTmpInfo<Set<int32_t>>(kListKey);
   auto progress = AllLocked(std::min(listed.size(), cel.Config<ReturnCallbackConfig>().RewardIds.size()));
   auto info = player.GetNewTmpInfo<PlayerReturnCallbackInfo>(kStateKey);
@@ -183,7 +184,8 @@ int32_t Celebration_ChargeReward::NextReward2Index(const State& info, const Conf
 
 bool Celebration_ChargeReward::CanAddRound(const State& info, const Config& cfg) {
   if (!info || info->Round >= cfg.TotalRoundCount() - 1) return false;
-  // The second round also needs all rewards without a wheel, and each round all spins of the one before.
+  // To leave the first round, the player must also have claimed all normal rewards. To leave any round, he must have
+  // spun each wheel in it.
   if (info->Round == 0 && !AllNormalRewardGot(info, cfg)) return false;
   for (int32_t i = 0; i < cfg.Rewards.Count(); ++i)
     if (Reward2GotCount(info, i) != info->Round + 1) return false;

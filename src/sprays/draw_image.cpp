@@ -13,6 +13,8 @@ void TextureUtils::DrawRect(Bitmap& tex, int minx, int miny, int maxx, int maxy,
     for (int x = std::max(minx, 0); x <= std::min(maxx, tex.Width() - 1); ++x) tex.At(x, y) = pixel;
 }
 
+// It is odd, but meant so, that the last row and column lie at `width` and `height` from the first ones, and not one
+// pixel before that.
 void TextureUtils::DrawRectBorder(Bitmap& tex, int minx, int miny, int width, int height, Color color) {
   for (int y : {miny, miny + height}) DrawRect(tex, minx, y, minx + width, y, color);
   for (int x : {minx, minx + width}) DrawRect(tex, x, miny, x, miny + height, color);
@@ -92,7 +94,7 @@ TextureUtils::Hsv TextureUtils::Convert2HSV(Color color) {
   float r = color.r, g = color.g, b = color.b;
   float max = std::max({r, g, b});
   float range = max - std::min({r, g, b});
-  float hue = 0;
+  float hue = 0;  // Red lies at 0 degrees, green at 120 and blue at 240.
   if (range != 0) {
     if (r == max)
       hue = 60 * (g - b) / range + (g < b ? 360 : 0);

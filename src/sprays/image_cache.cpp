@@ -48,7 +48,7 @@ void ImageCache::Init() {
   } catch (const fs::filesystem_error& error) {
     LogUtils::Error("InitImageCacheFailed:{}", error.what());
   }
-  ImageDiskCache->OnDelete.Add(DeleteFile);
+  ImageDiskCache->OnDelete.Add(DeleteFile);  // Only from now on: files that the list didn't take above are kept.
 }
 
 Ref<Texture> ImageCache::GetImage(const Text& key, ImageType imageType) {

@@ -92,6 +92,7 @@ void SprayBtn::Click() {
   auto& name = Me().SprayFileName;
   auto game = MeManager::MainGame();
   if (name.empty() || !game || game->End) return;
+  // In the ranked battle royale, sprays could be signs between players who secretly help each other.
   if (game->Info()->GameType == GameType::Chiji && game->GameListType == GameListType::Ranking)
     return BroadcastManager::SystemMsgImmediately(LanguageManager::GetText("为防恶意组队，限制在吃鸡排位赛中使用喷涂"));
   auto image = Me().GetImageInfo(name);

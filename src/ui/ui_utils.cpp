@@ -13,6 +13,7 @@
 
 namespace {
 
+// Runs the routines of InstantiateAsync, as only components can have some.
 class PrefabLoader : public MonoSingleton<PrefabLoader> {
  public:
   void Load(Text path, Weak<Node> parent, Callback<void(Node&)> callback) {
@@ -96,7 +97,7 @@ Node& UIUtils::Rows::Next() {
 }
 
 void UIUtils::Rows::End(bool destroy) {
-  auto children = myParent.Children();
+  auto children = myParent.Children();  // a copy, as KeepIfPressed changes their order
   for (size_t i = myNext; i < children.size(); ++i) {
     if (Clicks::KeepIfPressed(*children[i])) continue;
     if (destroy)
@@ -160,7 +161,8 @@ void UIUtils::SetRawImageAsync(RawImage& image, std::string_view texture) {
 
 void UIUtils::SetSize(Node& node, Vector2 size, SizeAnchor align) {
   auto& rect = *node.rect;
-  // Where the fixed point lies, from -1 (left or bottom) to 1, in the order of SizeAnchor.
+  // Where the fixed point lies, from -1 (left or bottom) to 1, in the order of SizeAnchor. "Custom" has none, and
+  // counts as the middle.
   constexpr Vector2 kFixed[] = {{0, 0}, {-1, 1}, {0, 1}, {1, 1}, {-1, 0}, {1, 0}, {-1, -1}, {0, -1}, {1, -1}};
   auto index = static_cast<size_t>(align);
   Vector2 fixed = index < std::size(kFixed) ? kFixed[index] : Vector2{};
@@ -174,7 +176,8 @@ void UIUtils::UpdateGridSize(GridGroup& grid, SizeAnchor align, Vector2 minSize)
 // Makes the grid as large as it must be for so many cells. It grows in the direction in which new lines are added.
 void UIUtils::UpdateGridSize(GridGroup& grid, size_t cells, SizeAnchor align, Vector2 minSize) {
   auto& rect = *grid.node->rect;
-  int line = grid.startAxis == GridAxis::Vertical ? 1 : 0, across = 1 - line;  // lines run along the first
+  int line = grid.startAxis == GridAxis::Vertical ? 1 : 0;  // the axis along which the cells of a line stand
+  int across = 1 - line;                                    // the axis on which one line follows the other
   auto padding = [&](int axis) { return static_cast<float>(grid.padding.Total(axis)); };
   Vector2 size = rect.Size(), step = grid.cellSize + grid.spacing;
   float perLine = std::max(1.f, std::floor((size[line] - padding(line) + grid.spacing[line]) / step[line]));

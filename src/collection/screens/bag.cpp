@@ -112,7 +112,7 @@ void PlayerBagPanel::OnOpen() {
 void PlayerBagPanel::OnClose() { myBagGroups[0].NotifyClickCollection(); }
 
 void PlayerBagPanel::OnToggleChanged(Node* toggle) {
-  myScrollGrid->Clear();
+  myScrollGrid->Clear();  // while the old tab still tells into which pool each cell goes back (OnCacheItem)
   auto group = std::ranges::find(myBagGroups, toggle, [](auto& tab) { return tab.toggleObject.get(); });
   currentBagGroup = group == myBagGroups.end() ? nullptr : &*group;
   RefrashList();
@@ -120,7 +120,7 @@ void PlayerBagPanel::OnToggleChanged(Node* toggle) {
 }
 
 void PlayerBagPanel::RefrashList() {
-  myScrollGrid->Clear();
+  myScrollGrid->Clear();  // while the old list still tells into which pool each cell goes back (OnCacheItem)
   auto chosen = currentBagGroup ? currentBagGroup->GetInfo(currentItemIndex) : nullptr;
   int32_t chosenEntry = chosen ? chosen->Data->Index : 0;
   if (currentBagGroup) currentBagGroup->RefreshIdList();
@@ -261,6 +261,7 @@ void PlayerBagDetailItem::Sell(int32_t index) {
   auto req = New<PlayerCollectionSellRequest>();
   req->Index = index;
   req->Count = 1;  // one of the stack
+  // The servers book all that is sold here under these two names, whatever type of item it is.
   req->SourceOperate = DCSourceOperate::AffectPropItemSell;
   req->RewardSourceOperate = DCSourceOperate::SellAffectPropItemAward;
   OperPlayerCollectionSell::DoOperation(req, RefreshCallback());

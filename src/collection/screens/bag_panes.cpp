@@ -188,6 +188,7 @@ void UsableBagDetailItem::UseBtnClickHandler() {
 }
 
 void UsableBagDetailItem::Use() {
+  // An item of this type raises a currency or the key pool, by a push. Any other gives rewards, which are added here.
   if (collectionInfo->CollectionType == CollectionType::AffectPropItem) {
     auto used = [id = myInfo.Id(), refresh = RefreshCallback()] {
       WindowManager::Open<AffectPropItemRewardPanel>()->Init(*AffectPropItemManager::GetInfo(id));
@@ -241,7 +242,7 @@ bool DecorationBagDetailItem::CanSell() {
 }
 
 void DecorationBagDetailItem::BtnClickHandler(bool isDec) {
-  auto answered = [this, id = myInfo.Id()] {
+  auto answered = [this, id = myInfo.Id()] {  // also after a refusal, which the request has shown to the player
     NewMarks().RemoveNewCollectionsById(id);
     OnRefresh();
   };

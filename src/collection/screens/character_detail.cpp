@@ -213,7 +213,7 @@ void CharacterDetailPanel::Select(SkinUnit& unit) {
 void CharacterDetailPanel::SkinUnit_OnClick(SkinUnit& unit) {
   if (unit.myClassId != myCharacterId) Run(myRefresh, DoRefresh(unit.myClassId, /*init=*/false));
   Select(unit);
-  try {
+  try {  // The skin is chosen by now, whatever goes wrong with its mark.
     NewMarks().RemoveNewCollectionsById(unit.myClassId);
   } catch (const std::exception& error) {
     LogUtils::Error("NofifyClickCollectionError:{}", error.what());
@@ -270,7 +270,7 @@ void CharacterDetailPanel::UpdateStatus() {
 
 void CharacterDetailPanel::MainPlayer_OnCollectionActive(Player&, int32_t, const CollectionInfo& info, int32_t) {
   UpdateStatus();
-  if (info.Id == myLevelUpPanel->myClassId) {
+  if (info.Id == myLevelUpPanel->myClassId) {  // The player has the shown hero now, and can raise him.
     myLevelUpPanel->Init(info.Id);
     mySkillLevelUpPanel->Init(info.Id);
   }

@@ -106,6 +106,7 @@ void CharacterSelector::FollowChoice() {
 }
 
 void CharacterSelector::BringOwnHero() {
+  // Before Started the ring is empty.
   if (myCharacterPos.empty() || GetCurrentCharacterId() == Me().CharacterClassId) return;
   for (int slot = 0; slot < myCharacterPos.Count(); ++slot)
     if (myCharacterPos[slot].character)
@@ -185,6 +186,7 @@ void CharacterSelector::Turn(int32_t comesFirst) {
     if (auto& [character, walk] = myCharacterPos[slot]; character) Run(walk, MoveTo(character, mySlotList[slot]));
 }
 
+// Lets a hero walk to the slot, by the same action as in a match, and there turn as the slot does.
 Routine CharacterSelector::MoveTo(Weak<MyCharacter> character, Weak<Node> slot) {
   auto entity = character->myCharacterEntity();
   auto move = New<MoveActionEntity>();

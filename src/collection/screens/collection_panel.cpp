@@ -256,7 +256,7 @@ void CollectionItem::HandlePlayerUpdate() {
   Me().OnCollectionRemove.Add(this, cameOrWent);
   Me().OnCollectionEquip.Add(this, [this](Player&, CollectionType, int32_t id) {
     bool wasWorn = !myEquipObj.empty() && Parts::IsShown(myEquipObj[0]);
-    if (id == myInfo->Id || wasWorn) UpdateContent();
+    if (id == myInfo->Id || wasWorn) UpdateContent();  // Another item may have taken this one's place.
   });
   UpdateContent();
 }

@@ -174,7 +174,7 @@ void DrawingItem::OnUpdateStatus() {
   }
   myProgressObj->SetActive(myStatus == Making);
   if (myStatus == Making && IsActive()) Run(myProgress, ShowProgress());
-  Select(mySelected);
+  Select(mySelected);  // The cell's frame depends on the status, too.
 }
 
 Routine DrawingItem::ShowProgress() {

@@ -323,7 +323,7 @@ void KitComposePanel::HandleReply(int32_t errCode, const Ref<PlayerComposeKitRes
   myComposeBlocker->SetActive(false);
   if (Prompts::ToastError(errCode)) return;
   bool hasNewKit = rep && !rep->CollectionList.empty();
-  if (!IsActive()) {
+  if (!IsActive()) {  // The player has left the page meanwhile.
     if (hasNewKit) LobbyUIRoot::PopupRewardInQueue(rep->CollectionList);
     return;
   }
@@ -350,7 +350,7 @@ Routine KitComposePanel::Merge() {
 
 void KitComposePanel::HandleFastforwardClick() {
   if (!myMerge.IsRunning()) return;
-  StopRoutines();
+  StopRoutines();  // also Merge
   Parts::Play(myAnim, myComposeEndAnim);
   ComposeEnd();
 }

@@ -31,7 +31,7 @@ void KitAndSkinPoints::Started() {
 }
 
 void KitAndSkinPoints::Refresh() {
-  constexpr int32_t kHighestShown = 99;
+  constexpr int32_t kHighestShown = 99;  // A sign takes the place of a higher number.
   bool isRed = myFitKitCount >= 1;
   int32_t blueCount = !isRed && KitBluePointManager::Instance() ? BlueCount() : 0;
   Parts::Show(myRedPoint, isRed);

@@ -80,6 +80,7 @@ void CollectionModelPanel::TryUnloadModel(int32_t cacheCount) {
 void CollectionModels::Show(int32_t classID, int32_t slotIndex, Callback<void()> loaded) {
   bool isFirstCall = myIdList.empty();
   if (isFirstCall) {
+    // Where the template names no slots, each viewer has its own.
     for (auto& viewer : myModelViewers)
       if (mySlots.size() < myModelViewers.size()) mySlots.push_back(&viewer->node->Get<ModelView>()->Slot());
     for (auto& slot : mySlots) mySlotDefRotations.push_back(slot->LocalRotation());

@@ -97,7 +97,7 @@ void CollectionRewardDialog::OfferToOpen(const ChestRewardData& reward) {
   auto type = ItemParts::InfoOf(reward.Id).CollectionType;
   bool isChoice = type == CollectionType::SelectableItem;
   bool isNewKit = type == CollectionType::WeaponKit && reward.Agiotage == 0;
-  Parts::Show(myCannotOpenObj, !isChoice);
+  Parts::Show(myCannotOpenObj, !isChoice);  // It is odd, but meant so, that this stays beside the button for a kit.
   Parts::Show(myOpenBtn, isChoice || isNewKit);
   myOpenBtn->OnClick.Add(this, [this, isChoice, index = reward.Index, id = reward.Id] {
     Prompts::CloseWindowOf(*this);

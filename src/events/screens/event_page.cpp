@@ -75,7 +75,7 @@ EventRewards CelebrationDrawPanel::TakeWaiting() {
 
 Routine CelebrationDrawPanel::PlayThenShow(Routine animation) {
   co_await animation;
-  co_await Seconds(0.3);
+  co_await Seconds(0.3);  // The player sees on what it has stopped.
   TryPopupReward();
   Refresh();
 }

@@ -296,6 +296,7 @@ class CelebrationReturnActiveTimeText : public PlayerUIBase {
 REGISTER_COMPONENT(CelebrationReturnActiveTimeText)
 
 void CelebrationReturnActiveTimeText::HandlePlayerUpdate() {
+  // Events of other types have no end of their own. The present day stands in its place.
   DateTime start = Celebration_Common::ToLocal({Me().LastLongReturnTime});
   bool ends = myCeleType == CelebrationType::ReturnSignIn || myCeleType == CelebrationType::ReturnTask;
   myTimeText->text = ActiveTime(

@@ -181,7 +181,7 @@ void CelebrationCarnivalPanel::ShowCount(int64_t count) {
 void CelebrationCarnivalPanel::OnAddTicketClick() {
   auto added = [this](int32_t count) {
     RefreshTicketCount();
-    ShowCount(count);
+    ShowCount(count);  // at once, so that the player sees his own ticket count
     RefreshSliderAndRewardState(count);
   };
   myRequest.Run([&] { OperPlayerAddCarnivalTicket::DoOperation({this, added}); });

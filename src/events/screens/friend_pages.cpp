@@ -26,7 +26,7 @@ void CelebrationReturnGiftPanel::HandleOnClick() { RunAndClose(myCallback); }
 
 void CelebrationReturnGiftPanel::Init(const Text& text, Action callback) {
   myReturnText->text = text;
-  SetActions(callback, callback);
+  SetActions(callback, callback);  // The first runs by the button, the second when the window closes in another way.
 }
 
 // ---- calling friends back
@@ -165,6 +165,7 @@ void CelebrationReturnCallbackPanel::RefreshPlayerList() {
 
 void CelebrationReturnCallbackPanel::BindShare(Button& button, std::string_view channel) {
   button.OnClick.Add(this, [channel] {
+    // Only in the publisher's own editions the picture has a QR code.
     std::string path =
         SDKUtils::IsOrvell() ? "Bundles/Image/Share/longshare" : "Bundles/Image/Share/longshare_noqrcode";
     auto shared = [](const Text&, int32_t code, const Text&) {

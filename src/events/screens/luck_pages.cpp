@@ -195,7 +195,7 @@ Routine CelebrationRollDicePanel::ShowResult(int32_t rollResult, int32_t oldInde
   }
   if (CelebrationUtils::CheckIndex(int64_t{rollResult} - 1, myDice.size(), "a die's face"))
     myDiceImg->sprite = myDice[rollResult - 1];
-  co_await Seconds(0.5);
+  co_await Seconds(0.5);  // The player reads the number.
 
   // The marker goes on, cell by cell.
   SelectIndex(oldIndex);

@@ -207,13 +207,12 @@ void SnowBallPanel::OnReceiveAll(const SnowBallInfoResponse& rep) {
   myPlayer = *rep.Player;
   myPlayer.Faction = KnownFaction(myPlayer.Faction);
 
-  // A home always belongs to its faction, whatever the reply says.
   // The reply lists the areas in the same order. Should it have too few, CheckIndex logs that, and the others stay.
   auto areas = Celebration_SnowBall::AllAreas(myAreas);
   for (int32_t i = 0; i < areas.Count() && CelebrationUtils::CheckIndex(i, rep.Areas.size(), "no more areas than");
        ++i) {
     auto& sent = *rep.Areas[i];
-    if (areas[i]->IsHome) continue;
+    if (areas[i]->IsHome) continue;  // A home always belongs to its faction, whatever the reply says.
     areas[i]->Faction = KnownFaction(sent.Faction);
     areas[i]->Score = sent.Score;
     areas[i]->OccTime = sent.OccTime;

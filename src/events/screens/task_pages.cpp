@@ -94,7 +94,8 @@ void CelebrationTaskItem::RefreshProgress(int32_t times, bool rewardGot, bool ca
   Parts::Show(myShareBtn, shares && status == RewardStatus::Locked);
   if (shares) Parts::Show(myCannotGetRewardGo, false);
   myBg->color = rewardGot ? myFinishBgColor : myNormalBgColor;
-  // What can be claimed comes first, then what is still to be done.
+  // What can be claimed comes first, then what is still to be done. Within these groups the tasks stand in the order of
+  // their ids, which are all lower than the numbers added here.
   mySortScore = myTaskData->TaskClassId;
   if (rewardGot)
     mySortScore += 1'000'000;

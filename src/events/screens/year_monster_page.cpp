@@ -361,7 +361,7 @@ Routine CelebrationYearMonsterPanel::PlayReplies() {
   while (!waitingReps.empty()) {
     Reply rep = waitingReps.front();
     waitingReps.pop_front();
-    waitCollectionList = rep->CollectionList;
+    waitCollectionList = rep->CollectionList;  // Only the reply that ends the duel has any, and none follows that.
     for (auto& step : rep->ReadAll()) co_await PlayStep(step);
   }
   myPlaying = false;
@@ -405,6 +405,7 @@ Routine CelebrationYearMonsterPanel::PlayChangeRoundIcon(bool isMyRound) {
   });
 }
 
+// The defence changes first, then the hit points, as a blow takes them in this order.
 Routine CelebrationYearMonsterPanel::PlayChangeHp(bool isMonster, int32_t toHp, int32_t toDef) {
   Ref side = isMonster ? myYMInfo->Monster : myYMInfo->Me;
   for (auto [value, to] : {std::pair(&side->Def, toDef), std::pair(&side->Hp, toHp)}) {
@@ -419,7 +420,7 @@ Routine CelebrationYearMonsterPanel::PlayChangeHp(bool isMonster, int32_t toHp, 
 
 Routine CelebrationYearMonsterPanel::PlayAttackAnim(Text trigger) {
   myMonsterAnimator->SetTrigger(trigger);
-  co_await Seconds(0.6);
+  co_await Seconds(0.6);  // Most of the movement has been seen by then, and the next step can begin.
 }
 
 void CelebrationYearMonsterPanel::PlayEffect(bool isMonster, const Text& name) {

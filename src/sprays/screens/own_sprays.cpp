@@ -233,6 +233,7 @@ class SprayUploadBtn : public WindowBtn {
 REGISTER_COMPONENT(SprayUploadBtn)
 
 void SprayUploadBtn::Click() {
+  // Only one of the player's sprays at a time can be on its way, or wait for its review.
   auto waits = [](auto& image) { return image->PlayerId == Me().Id && image->State == ImageState::Wait; };
   if (OSSManager::Instance()->myUploadsSpray || std::ranges::any_of(Me().GetImageList(ImageType::Spray), waits))
     return Prompts::Tell("请等待上一个喷涂审核完毕");

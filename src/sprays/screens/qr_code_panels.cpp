@@ -156,6 +156,7 @@ void QRCodeScanPanel::Disabled() {
   myImage->color = {0, 0, 0, 1};
 }
 
+// The app has gone to the background, where it mustn't use the camera, or is back.
 void QRCodeScanPanel::OnApplicationPause(bool pause) {
   if (!IsActive()) return;
   LogUtils::Debug("pause:{}", pause);

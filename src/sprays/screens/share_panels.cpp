@@ -176,7 +176,7 @@ void ShareHeroPanel::Send(const Bitmap& picture) {
 
 void ShareSprayPanel::Init(const Ref<Texture>& tex, const Text& sprayName) {
   mySprayName = sprayName;
-  RenderPicture(*myRenderObj, 647, 764).Get<RenderPlayerIdObj>()->Init(tex, ShareType::Spray);
+  RenderPicture(*myRenderObj, /*width=*/647, /*height=*/764).Get<RenderPlayerIdObj>()->Init(tex, ShareType::Spray);
 }
 
 void ShareSprayPanel::Send(const Bitmap& picture) {

@@ -24,7 +24,7 @@ REGISTER_COMPONENT(LikeSprayBtn)
 void LocalImageItem::Init(const Text& fileName) {
   myFileName = fileName;
   Text bytes = LocalImageManager::Instance()->GetBytes(fileName);
-  if (bytes.IsAbsent()) return;
+  if (bytes.IsAbsent()) return;  // There is no such drawing any more.
   myPixels = {};
   bool read = Guard([&] { myPixels = Bitmap::Decode(bytes); });
   myRawImage->texture = read ? New<Texture>(myPixels, Sampling::Pixelated) : nullptr;
@@ -131,7 +131,7 @@ void SpraySellUI::Refresh() {
   Parts::Show(myAuthorText, !own);
   Parts::Show(myInfoBtn, hasAuthor);
   if (!hasAuthor) Parts::SetText(myAuthorText, LanguageManager::GetText("spray_of_game"));
-  Parts::Show(myModifyPriceBtn2, hasAuthor);
+  Parts::Show(myModifyPriceBtn2, hasAuthor);  // On a bought spray it lies under the author's name, out of reach.
 
   auto* request = myShown.NewOwner();  // drops the reply about the spray that was shown before
   if (own || !hasAuthor || !myAuthorText) return;

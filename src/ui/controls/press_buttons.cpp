@@ -60,7 +60,7 @@ void DownUpButton::OnPointerDown(PointerEvent& event) {
 }
 
 void DownUpButton::OnPointerUp(PointerEvent& event) {
-  if (!myDown) return;
+  if (!myDown) return;  // The button was hidden while it was held, which has released it already.
   Button::OnPointerUp(event);
   myDown = false;
   OnUp(event);

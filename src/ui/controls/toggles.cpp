@@ -98,7 +98,7 @@ void MyToggleGroup::Started() {
 void MyToggleGroup::SetCurrentToggle(MyToggle* value) {
   if (value == _CurrentToggle.get()) return;
   auto old = std::exchange(_CurrentToggle, Weak<MyToggle>(value));
-  if (old) old->UpdateSelected();
+  if (old) old->UpdateSelected();  // Both toggles ask the group whether they are the chosen one.
   if (value) value->UpdateSelected();
   OnToggleSelected(value);
 }

@@ -40,7 +40,7 @@ void UGUIEventListener::OnPointerUp(PointerEvent& event) {
   myIn = false;  // A finger that is lifted is over nothing.
   bool dragsOtherNode = event.dragging && event.dragged != node;
   if (!wasOverNode || dragsOtherNode || myDragDelta.Length() > myClickThreshold) return;
-  Clicks::SetLast(*node, event.position);
+  Clicks::SetLast(*node, event.position);  // before the listeners, as a window that they open asks for the last click
   onClick(*node);
   onClickExt(*node, event);
 }

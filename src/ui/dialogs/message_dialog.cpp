@@ -24,14 +24,18 @@ void MessageDialog::Popup(std::string_view dialogName, std::string_view msg, Act
     auto dialog = WindowManager::Open<MessageDialog>(dialogName);
     if (!dialog) return;
     dialog->Init(msg);
-    dialog->SetActions(/*callback=*/{}, onClose);     // The window can only be closed.
-    bool isAwaited = bool(dialog->myCancelCallback);  // perhaps still by whoever has told the same before
+    dialog->SetActions(/*callback=*/{}, onClose);  // The window can only be closed.
 
-    // Who can't get in must have the time to read why.
+    // A short message can be shown as a line, which goes by itself. But it stays until the player closes it if somebody
+    // waits for that: this caller, or one who has told the same before. So it does at the login, as who can't get in
+    // must have the time to read why.
+    auto line = dialog->node->GetBelow<MessageLine>(/*includeInactive=*/true);
+    if (!line) return;
+    bool isAwaited = bool(dialog->myCancelCallback);
     auto scenes = MySceneManager::Instance();
     bool isAtLogin = scenes && World::SceneName() == scenes->LoginScene();
-    if (auto line = dialog->node->GetBelow<MessageLine>(/*includeInactive=*/true))
-      line->Choose(!isAwaited && !isAtLogin && line->HasRoomFor(msg));
+    bool fits = line->Write(msg);
+    line->Choose(/*isLine=*/fits && !isAwaited && !isAtLogin);
   });
 }
 

@@ -13,7 +13,7 @@ bool MessageLine::IsShownIn(const PopupWindow& window) {
   return line && line->node->IsActiveSelf();
 }
 
-bool MessageLine::HasRoomFor(std::string_view msg) const {
+bool MessageLine::Write(std::string_view msg) {
   myContent->text = msg;
   return msg.find('\n') == std::string_view::npos && myContent->PreferredWidth() <= myContent->TextArea().width;
 }

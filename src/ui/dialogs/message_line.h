@@ -9,8 +9,8 @@ class MessageLine : public Component {
  public:
   // Whether the window shows its line at present, and not its panel.
   static bool IsShownIn(const PopupWindow& window);
-  // Whether the text fits into the line as it is printed.
-  bool HasRoomFor(std::string_view msg) const;
+  // Writes the text into the line. Returns whether all of it can be read there.
+  bool Write(std::string_view msg);
   // Shows the line or the panel of this window.
   void Choose(bool isLine);
   void Enabled() override;

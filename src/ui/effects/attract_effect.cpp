@@ -12,9 +12,9 @@ void AttractEffect::Disabled() { Stop(); }
 
 // This is odd, but meant so: where the template hides none of its pieces, there is always a limit to their number.
 void AttractEffect::Created() {
-  auto hidden = std::find_if(myObj.begin(), myObj.end(), [](auto& piece) { return !piece->IsActiveSelf(); });
-  myCount = static_cast<int>(hidden - myObj.begin());
-  if (hidden == myObj.end() && myMaxCount < 1) myMaxCount = 100;
+  auto firstHidden = std::find_if(myObj.begin(), myObj.end(), [](auto& piece) { return !piece->IsActiveSelf(); });
+  myCount = static_cast<int>(firstHidden - myObj.begin());
+  if (firstHidden == myObj.end() && myMaxCount < 1) myMaxCount = 100;
 }
 
 void AttractEffect::Play(int count, Node* sourceObj, Node& targetObj) {
@@ -78,7 +78,7 @@ Routine AttractEffect::DoPlayOne(Node& obj, float startDelay) {
     }
     obj.SetPosition(position);
   }
-  co_await NextFrame();
+  co_await NextFrame();  // One frame shows the piece at the target.
   Arrive(obj);
 }
 
@@ -112,7 +112,7 @@ void AttractEffect::Arrive(Node& obj) {
   bool last = myRemain == 0;
   if (last) myPlay = false;
   if (myReachSound) myReachSound->Play();
-  OnArrived();  // which may stop it
+  OnArrived();  // A listener may stop the effect or play it anew, so `last` was found out before.
   if (last) OnEnd();
 }
 

@@ -22,6 +22,7 @@ void PlayWhenEnable::Enabled() {
 
 // ---- folding
 
+// A panel that was hidden during its delay begins anew when it is shown again.
 void ExpandUI::Enabled() {
   if (!myReady) Run(Begin());
 }

@@ -77,7 +77,7 @@ void UGUITweenController::BeginPlay() {
   myTweener->ResetToStart();
   myTweener->PlayForward();
   if (myPlayTime <= 0) return;
-  StopRoutines();
+  StopRoutines();  // An earlier call may still wait for its end.
   After(myPlayTime, [this] { EndPlay(); });
 }
 

@@ -146,7 +146,7 @@ void FreeSizeWrap::ResizeImpl() {
                          .top = myPaddingTop,
                          .bottom = myPaddingButtom,
                          .min = {myMinX, myMinY}};
-  if (myWidthActive && myHeightActive) {
+  if (myWidthActive && myHeightActive) {  // It is odd, but meant so, that the greatest size counts only here.
     frame.max = {myMaxX, myMaxY};
     UIUtils::SetOutterSizeByInner(*node, *myChild, myAlign, frame);
   } else if (myWidthActive) {

@@ -77,7 +77,7 @@ void ScreenSideUI::LateFrame() {
   if (!myFollow || !main) return myUI->SetActive(false);
   CameraView camera = main->View();
   Vector3 ahead = camera.rotation.Inverse() * (myFollow->Position() + myOffset - camera.position);
-  if (ahead.z <= 0) ahead.z = 0.1f;  // behind the camera, on the same side
+  if (ahead.z <= 0) ahead.z = 0.1f;  // What is behind the camera counts as just before it, so that it keeps its side.
   // On both axes 0 to 1 is in sight.
   Vector3 seen = camera.WorldToViewport(camera.position + camera.rotation * ahead);
   Vector2 away{seen.x - 0.5f, seen.y - 0.5f};
@@ -95,6 +95,6 @@ void ScreenSideUI::LateFrame() {
 void ConstantWorldScale::Started() { ApplyConstantWorldScale(); }
 
 void ConstantWorldScale::ApplyConstantWorldScale() {
-  if (!node->Parent()) myConstantScale = 1;
+  if (!node->Parent()) myConstantScale = 1;  // It is odd, but meant so: without a parent the set value doesn't count.
   node->SetLocalScale(myConstantScale / (node->Parent() ? node->Parent()->Scale().x : 1));
 }

@@ -84,7 +84,7 @@ Vector2 ContentSizeImmediate::GetPreferredSize() const {
   auto size = [&](int axis, FitMode mode) {
     if (mode == FitMode::PreferredSize) return Layout::PreferredSize(*node, axis);
     if (mode == FitMode::MinSize) return Layout::MinSize(*node, axis);
-    return node->rect->SizeBeyondAnchors()[axis];
+    return node->rect->SizeBeyondAnchors()[axis];  // The fitter leaves this axis alone.
   };
   return {size(0, fitter.horizontal), size(1, fitter.vertical)};
 }

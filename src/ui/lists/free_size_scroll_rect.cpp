@@ -131,7 +131,7 @@ void FreeSizeScrollRect::ResetContent() {
 void FreeSizeScrollRect::MoveContent(float by) {
   auto& rect = *Content()->rect;
   rect.SetPosition(rect.Position() + Vector2{0, by});
-  ShiftDragStart({0, by});
+  ShiftDragStart({0, by});  // A finger that drags the list goes on from the new place.
   myPrePos += by;
 }
 
@@ -300,6 +300,7 @@ void FreeSizeScrollRect::EachFrame() {
 
 void FreeSizeScrollRect::OnEndDrag(PointerEvent& event) {
   ScrollView::OnEndDrag(event);
+  // During the drag, items that went out of sight were kept (EachFrame).
   bool removed = RemoveHiddenEnd();
   removed |= RemoveHiddenStart();
   if (removed) UpdateRect(/*init=*/false);

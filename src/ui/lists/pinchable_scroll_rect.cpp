@@ -28,7 +28,8 @@ void PinchableScrollRect::EachFrame() {
 
   // The content comes near its new scale a little in each frame.
   float scale = Content()->LocalScale().x;
-  if (std::abs(scale - _currentZoom) <= 0.001f) return;
+  constexpr float kNearEnough = 0.001f;
+  if (std::abs(scale - _currentZoom) <= kNearEnough) return;
   scale += (_currentZoom - scale) * std::min(1.f, _zoomLerpSpeed * FrameTime::delta);
   Content()->SetLocalScale(scale);
   OnPinch(scale);

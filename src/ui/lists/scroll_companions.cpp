@@ -63,8 +63,9 @@ void ScrollSideSign::Created() {
 void ScrollSideSign::Started() { HandleOnScroll(myRect->NormalizedPosition()); }
 
 void ScrollSideSign::HandleOnScroll(Vector2 pos) {
+  constexpr float kNearEnd = 0.01f;  // A view that is so near its end, as a part of the whole way, counts as there.
   float fromStart = myRect->horizontal ? pos.x : 1 - pos.y;
-  myContent->SetActive(mySide == SSSide::Start ? fromStart > 0.01f : fromStart < 0.99f);
+  myContent->SetActive(mySide == SSSide::Start ? fromStart > kNearEnd : fromStart < 1 - kNearEnd);
 }
 
 // ---- growing views

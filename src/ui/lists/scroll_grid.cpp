@@ -91,12 +91,12 @@ void ScrollGrid::Init(Node& itemPrefab, int count) {
 
 void ScrollGrid::SetMyCount(int count) {
   if (count != myCount) {
-    MyScrollRect();
+    MyScrollRect();  // This finds the view and keeps it in myScrollRect.
     auto& view = *myScrollRect;
     Vector2 oldSize = node->rect->SizeBeyondAnchors(), oldPosition = view.NormalizedPosition();
     myCount = std::max(0, count);
     Layout::RebuildNow(node);
-    myCellsPosition = CellPositions(myCount);  // also while the window is hidden
+    myCellsPosition = CellPositions(myCount);  // The layout does so, too, but not while the window is hidden.
     // What is seen keeps its distance from the corner in which the cells begin, as a share of the whole.
     Vector2 newSize = node->rect->SizeBeyondAnchors();
     int corner = static_cast<int>(startCorner);
@@ -125,7 +125,7 @@ void ScrollGrid::Clear() {
 // ---- scrolling
 
 Vector2 ScrollGrid::CalcItemNormalizedPos(int index) {
-  MyScrollRect();
+  MyScrollRect();  // This finds the view and keeps it in myScrollRect.
   auto& view = *myScrollRect;
   Vector2 cell = myCellsPosition[std::clamp(index, 0, std::max(0, myCellsPosition.count - 1))] + cellSize * 0.5f;
   Vector2 seen = view.Viewport()->rect->Size(), range = node->rect->SizeBeyondAnchors() - seen;

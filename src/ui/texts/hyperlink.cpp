@@ -28,6 +28,7 @@ void Hyperlink::Created() {
   EachFrame();  // draws the line below the text
 }
 
+// The line below the text is a second label, which has as many "_" as the text is wide.
 void Hyperlink::EachFrame() {
   myUnderline->color = myLink->color;
   if (myUnderlinedText == myLink->text) return;

@@ -47,6 +47,7 @@ Ref<const TextLayout> PictureText::OutputLayout() {
   return WithOutput([&] { return GetLayout(); });
 }
 
+// The layout leaves room for each <quad> tag, and Paint draws the picture there.
 void PictureText::AddPicture(Ref<Sprite> sprite, float size, float width) {
   m_OutputText += Format("<quad size={0} width={1} />", size, std::max(0.01f, width));
   mySprites.push_back(std::move(sprite));

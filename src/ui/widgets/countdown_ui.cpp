@@ -49,7 +49,7 @@ Routine CountdownUI::Count() {
 
     Show(shown);
     myTime = shown + (myAdd ? 1 : -1);
-    if (myTime < 0) co_return;
+    if (myTime < 0) co_return;  // 0 has been shown.
   }
 }
 

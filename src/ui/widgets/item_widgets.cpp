@@ -25,7 +25,8 @@ void RewardItem::SetReward(int32_t collectionId, int32_t amount) {
   auto info = UiHooks::FindCollection(collectionId);
   if (!info) return LogUtils::Error("{} collectionInfo is null", collectionId);
   Ref<Sprite> sprite;
-  // Money and the like have a picture of a larger heap for a larger amount.
+  // Money and the like have a picture of a larger heap for a larger amount. As items they have the same number as their
+  // PlayerItemType.
   if (!myAlwaysUseSmallIcon) sprite = UIUtils::GetPlayerItemSprite(static_cast<PlayerItemType>(collectionId), amount);
   if (!sprite) sprite = ResourceManager::LoadSprite(info->icon);
   if (myIcon) myIcon->sprite = sprite;

@@ -23,8 +23,8 @@ void GlobalWindowManager::Created() {
   MyEventManager::OnLoginReplace.Add(this, &GlobalWindowManager::MyEventManager_OnLoginReplace);
 }
 
-// Somebody has logged in with the same account on another device. The scene between two others has no windows, so there
-// the login's one tells it.
+// Somebody has logged in with the same account on another device. The player goes to the login once he has read that.
+// Between two scenes there are no windows: then he goes there at once, and the message waits for the login's windows.
 void GlobalWindowManager::MyEventManager_OnLoginReplace() {
   MessageDialog::Popup(LanguageManager::GetText("msg_kick"), [] {
     UiHooks::Logout();

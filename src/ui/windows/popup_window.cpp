@@ -14,7 +14,7 @@ void PopupWindow::OnClose() { OnCloseEvent(*this); }
 void PopupWindow::Created() { myUniqueID = UiUniqueID::QueryUniqueID(); }
 
 void PopupWindow::Started() {
-  if (auto animator = node->Get<Animator>()) animator->Step(0);  // its first picture is right
+  if (auto animator = node->Get<Animator>()) animator->Step(0);  // The first picture already shows the animation.
   ScrollRectFrameAdjuster::AddBelow(*node);
 }
 

@@ -114,7 +114,7 @@ bool ItemDescMemoObj::InitContent(int32_t collectionId, int32_t amount) {
 void ItemDescMemoObj::CalcScreenPos(Node& rt, Side posType) {
   auto side = posType ? *posType : ChoosePosType(rt);
   UIUtils::Align(*myMemoObj, rt, side, myDistanceBetween);
-  // It slides along that side until it is all on the screen.
+  // It slides along that side until it is all on the screen. Places count from the middle of that.
   auto corners = myMemoObj->rect->WorldCorners();
   Vector3 size = corners[2] - corners[0], place = myMemoObj->Position();
   auto within = [](float coordinate, float room) { return std::max(std::min(coordinate, room / 2), -room / 2); };
@@ -143,7 +143,7 @@ UIUtils::PosType ItemDescMemoObj::ChoosePosType(const Node& target) const {
         far.y <= static_cast<float>(Screen::Height()))
       return static_cast<UIUtils::PosType>(side);
   }
-  return static_cast<UIUtils::PosType>(myPosOrder.front());
+  return static_cast<UIUtils::PosType>(myPosOrder.front());  // No side has room.
 }
 
 void ItemDescMemoManager::Created() { SetInstance(); }

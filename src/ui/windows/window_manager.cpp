@@ -116,7 +116,7 @@ Node* WindowManager::Popup(std::string_view name) {
   myIsDirty = true;
   auto* object = window->node;
   object->SetActive(true);
-  if (TakesAllTouches(*window)) SecondTapCover::Start();
+  if (TakesAllTouches(*window)) SecondTapCover::Start();  // A second quick tap isn't meant for the new window.
   object->Send("OnOpen");
   return object;
 }
