@@ -23,6 +23,8 @@ void Painter::Begin(const Rect& area, const Ref<Texture>& target) {
   mySheet.pixelsPerUnit = {size.x / area.width, size.y / area.height};
 }
 
+// Begins to paint on these pixels (`part`) of the target. With `inWorld` the bodies that were drawn there hide what
+// lies behind them.
 void Painter::Start(const Matrix4& projection, const Ref<Texture>& target, const Rect& part, bool inWorld) {
   Reset(/*to=*/{});  // no transform, and plain colours
   myClips.clear();
@@ -415,7 +417,7 @@ void Painter::Text(Vector2 topLeft, const TextLayout& text, const TextLook& look
       pen.color = plainColor;
     }
   };
-  auto& widest = drawn.outline.empty() ? drawn.text : drawn.outline;
+  auto& widest = drawn.outline.empty() ? drawn.text : drawn.outline;  // It casts the shadow.
   Color shadow = look.shadow.WithAlpha(look.shadow.a * look.color.a);
   Color outline = look.outline.WithAlpha(look.outline.a * look.color.a);
   if (look.shadow.a > 0) draw(widest, look.shadowOffset, shadow, /*usesOwnColors=*/false);
