@@ -29,8 +29,8 @@ void AccountService::PlayerCreated(Player& player) {
 
 // Times that were saved while the clock was ahead would have the player wait until then.
 static void CorrectFutureTimes(Player& player, ShopService& shop) {
-  constexpr int64_t kDay = 86'400'000;
-  constexpr int64_t kLowCreditBan = 10 * 60'000;
+  constexpr int64_t kDay = 86'400'000;            // in ms
+  constexpr int64_t kLowCreditBan = 10 * 60'000;  // in ms
   const int64_t now = LocalServer::Now();
   // What began in the future begins now, and what is due later than it can be is due now.
   auto correct = [&](int64_t& time, int64_t longestWait) {
@@ -54,12 +54,13 @@ static void CorrectFutureTimes(Player& player, ShopService& shop) {
 
 void AccountService::PlayerConnecting(Player& player) {
   CorrectFutureTimes(player, server->Get<ShopService>());
-  ForgetEarlierDaysCount(player);
+  ForgetEarlierDaysCount(player);                 // of matches, if he comes for the first time today
   bool isNewcomer = player.Level == 1;            // The lesson's end raises him above that.
   if (isNewcomer) saved.Untaught.Add(player.Id);  // He must play the lesson first.
 }
 
 void AccountService::PlayerConnected(Player& player, bool) {
+  // Whoever comes for the first time gets nothing for the level with which he begins.
   if (!saved.RewardedLevels.contains(player.Id)) saved.RewardedLevels[player.Id] = player.Level;
   server->Get<ShopService>().FillDailyProducts(player);  // His level may have risen while he was away.
 }

@@ -17,7 +17,7 @@ SERVICE(BanService)
 void AddBanRule(LocalServer& server, std::initializer_list<int32_t> codes, int32_t errCode, BanRule banOf) {
   using R = ReqType;
   for (int32_t code : codes) {
-    // Only the code tells what a request is. Its handle and its record are what a changed client likes to send.
+    // Only the code tells what a request is. A manipulated client could send any handle and any record with it.
     bool isLogin = code == R::AAA_LOGIN || code == R::AAA_LOGIN_BY_COOKIE || code == R::AAA_LOGIN_BY_PLAYER_ID;
     bool isConnect = code == R::PM_CONNECT || code == R::PM_RECONNECT;
     bool isDecision = code == R::PLAYER_CHALLENGE_RESPONSE || code == R::PLAYER_GUILD_CHALLENGE_RESPONSE;
@@ -25,8 +25,8 @@ void AddBanRule(LocalServer& server, std::initializer_list<int32_t> codes, int32
       // A challenge can be turned down in spite of a ban.
       if (isDecision && !call.msg.data.To<IntBoolRequest>().ValB) return answer(call);
 
-      // A link that is still coming in isn't bound to a player. A connect names him, and a login has to be answered
-      // before one knows whose it is.
+      // Whose request is it? Before the login is done, the link has no player yet. A connect names him. A login has to
+      // be answered first: only the reply tells who it is.
       auto loginReply = isLogin ? answer(call) : nullptr;
       auto login = loginReply.As<AAALoginResponse>();
       if (isLogin && !login) return loginReply;

@@ -33,8 +33,8 @@ class BossService : public Service {
 
   void Started() override { server->Get<GameService>().OnPlayerResult.Add(this, &BossService::RecordChallenge); }
 
-  // Sample players join with the first real one. After the decision only who asks is told it: a client that has no
-  // window for the roll any more books the prize when it hears that its player has won, and must not hear it twice.
+  // Sample players join with the first real one. Once there is a winner, only who asks is told, and not all: the
+  // winner's client may have closed its window for the roll, and would then book the prize each time that it is told.
   void Join(Player& player, const PlayerRollRewardRequest& req) {
     auto& roll = RequireRollOf(player, req);
     if (roll.winner != 0) return server->PushTo(player.Id, kPush, StateOf(roll));
@@ -73,6 +73,7 @@ class BossService : public Service {
   static constexpr int32_t kPush = MsgType::PLAYER_GET_ROLL_REWARD_RESULT;
   static const RollRewardConfig& Config() { return *RollRewardConfigManager::GetConfig(RollRewardType::BossChallenge); }
 
+  // Called for each player who has ended a match. `OtherData` tells whether it was against a boss.
   void RecordChallenge(PlayerResult& result) {
     auto& [player, match, line, msg] = result;
     auto outcome = msg.OtherData.As<GameBossChallengeCompleteData>();
@@ -117,7 +118,7 @@ class BossService : public Service {
   // The roll of a match, which all its players share. The prize is the ticket of the next row in the table: the next
   // level's, or after the last level the next boss's first. After the last row it is a chest.
   Ref<RollRewardData> OpenRoll(const MatchResult& match, const BossInfo& boss) {
-    constexpr int32_t kChest = 5001;
+    constexpr int32_t kChest = 5001;  // an item's id
     constexpr float kSecondsOpen = 1800;
     auto& roll = saved.Rolls[match.gameId];
     if (roll.data) return roll.data;

@@ -16,6 +16,7 @@ struct Duel {
   Duel(LocalServer& server, Player& player, int32_t celId)
       : server(server), player(player), cel(RequireRunningEvent(celId, CelebrationType::YearMonster)) {}
 
+  // Starts the player's game anew, against a monster that is drawn.
   void Begin() {
     WeightRandomSelector monsters;
     for (auto& monster : cfg.Monsters) monsters.Add(monster.Rate);
@@ -130,8 +131,8 @@ static void RenewCardTasks(LocalServer& server, Player& player, const YearMonste
   server.Get<TaskService>().SendTasks(player);
 }
 
-// Whether a new duel begins. A beaten monster is followed by another one the next day; who has lost may try again at
-// once.
+// Begins a new duel, or returns false if the old one goes on. A beaten monster is followed by another one the next day;
+// who has lost may try again at once.
 static bool BeginDuel(LocalServer& server, Player& player, const IntArrayRequest& req) {
   int32_t eventId = req.ValArray[0];
   int32_t operation = req.ValArray[1];

@@ -187,6 +187,7 @@ void ChallengeService::Step() {
   for (auto& [challengerId, challenge] : Map(myOpen))
     if (LocalServer::Now() >= challenge.end) EndChallenge(challengerId, /*isAccepted=*/false);
 
+  // Guilds whose time to gather is over begin their match.
   auto& teams = server->Get<TeamService>();
   for (auto& team : List(myGuildTeams)) {
     if (LocalServer::Now() < team->CreateTime + team->AutoStartTime) continue;

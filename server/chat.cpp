@@ -57,12 +57,12 @@ class ChatService : public Service {
     int64_t began = season.StartTime.TotalMilliseconds();
     if (LocalServer::Now() - began > kTimeAsNews) return;
     SayAs("chat_system_name", "PlayerIcon/pi5", Channels::GMChannel, "chat_new_season");
-    LogOf(Channels::GMChannel).back()->Time = began;
+    LogOf(Channels::GMChannel).back()->Time = began;  // Else it would be news of today after each start of the server.
   }
 
   // Whoever changes to another of the world's channels reads for a while before he may write there.
   auto Subscribe(Player& player, const PlayerChatSubscribeRequest& req) {
-    constexpr int64_t kTimeToRead = 30'000;
+    constexpr int64_t kTimeToRead = 30'000;  // ms
     bool changesWorld = Channels::IsWorldChannel(req.ChannelID) && req.ChannelID != WorldChannelOf(player);
     auto rep = Join(player, req.ChannelID);
     if (changesWorld) NextTime(player, req.ChannelID) = LocalServer::Now() + kTimeToRead;
@@ -78,6 +78,7 @@ class ChatService : public Service {
     return rep;
   }
 
+  // The player writes a line into a channel.
   void Add(Player& player, const PlayerChatMessageRequest& req) {
     uint32_t channel = req.ChannelID;
     Require(Channels::CanSend(channel) && Hears(player, channel), ErrCode::CHAT_NOT_EXIST);
@@ -103,7 +104,7 @@ class ChatService : public Service {
     Require(!req.Content.empty(), ErrCode::PLAYER_MESSAGE_NULL);
     // The limit of that channel holds for private lines, too.
     Require(ChatManager::CheckChatMessageLength(Channels::GMChannel, req.Content));
-    if (LocalServer::IsSamplePlayer(other.Id)) {
+    if (LocalServer::IsSamplePlayer(other.Id)) {  // He answers a moment later, if the two may still write then.
       auto write = [this, &relations, from = other.Id, &player, answer = AnswerTo(req.Content)] {
         if (CheckPrivate(relations, from, player) == 0) Write(from, player.Id, answer);
       };
@@ -217,7 +218,7 @@ class ChatService : public Service {
       case ChatChannelType::CompetitionTeam:
         return CompetitionTeamMembers(*server, source).contains(player.Id);
       default:
-        return channel == Channels::GMChannel;
+        return channel == Channels::GMChannel;  // where the system writes, for everybody
     }
   }
 
@@ -244,6 +245,7 @@ class ChatService : public Service {
     return lines;
   }
 
+  // Adds a line to the channel, as said by this player, and sends it to all who hear the channel.
   void Say(const Player& player, uint32_t channel, const Text& content) {
     auto line = New<ChatMessageInfo>();
     line->PlayerId = player.Id;
@@ -267,6 +269,7 @@ class ChatService : public Service {
         server->PushTo(id, MsgType::CHAT_MESSAGE_ADD, msg);
   }
 
+  // Saves a private line, and sends it to whom it is for.
   Ref<PlayerChatPrivateChatInfo> Write(int32_t from, int32_t to, const Text& content) {
     int64_t lastId = 0;
     for (auto& entry : saved.PrivateLines) lastId = std::max(lastId, entry.first);

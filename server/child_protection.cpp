@@ -3,8 +3,8 @@
 #include "server/bans.h"
 #include "server/teams.h"
 
-static constexpr int64_t kPlayTimeADay = 90 * 60'000;
-static constexpr int64_t kWarningTime = 5 * 60'000;  // how long before the end of the play time
+static constexpr int64_t kPlayTimeADay = 90 * 60'000;  // in ms
+static constexpr int64_t kWarningTime = 5 * 60'000;    // in ms: how long before the end of the play time
 
 SERVICE(ChildProtectionService)
 ANSWER(PLAYER_CLIENT_FOCUS, &ChildProtectionService::SetFocus)

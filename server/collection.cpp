@@ -72,6 +72,7 @@ class CollectionService : public Service {
     Give(player, {{kMika, 1}, {kOtto, 1}, {kSuri, 1}, {costume, 1}}, Source::Init);
     constexpr int32_t kLevelOfVain = 20;  // From this level on, they wear what they own for the hero they play.
     if (player.Level >= kLevelOfVain) player.SelectCharacterSkin(ItemState::HeroOf(costume), costume);
+    // Ids of titles, each with the level from which on he has it.
     constexpr std::pair<int32_t, int32_t> kTitles[] = {{16031, 10}, {16032, 20}, {16033, 30}};
     for (auto [title, neededLevel] : kTitles) {
       if (player.Level < neededLevel) continue;
@@ -131,7 +132,7 @@ class CollectionService : public Service {
   // What has run out while a player was away is taken only once his lobby can tell him so.
   void Step() override {
     constexpr int64_t kEveryMs = 1000;
-    constexpr int64_t kTimeUntilLobbyIsReady = 3000;
+    constexpr int64_t kTimeUntilLobbyIsReady = 3000;  // ms
     if (!LocalServer::HasPassedSince(myLastRound, kEveryMs)) return;
     myLastRound = LocalServer::Now();
     for (auto* player : server->OnlinePlayers()) {
@@ -222,7 +223,7 @@ static void Equip(TeamService& teams, Player& player, const IntRequest& req) {
   Require(Player::CanCollectionEquip(info), ErrCode::PLAYER_COLLECTION_CANNOT_EQUIP);
   Require(ItemState::IsOwned(player, info), ErrCode::PLAYER_COLLECTION_NOT_OWN);
   ItemState::Wear(player, info);
-  teams.PlayerChanged(player);
+  teams.PlayerChanged(player);  // His team sees the new look at once.
 }
 ANSWER(PLAYER_COLLECTION_EQUIP, Equip)
 
@@ -267,7 +268,8 @@ static void SellKit(LocalServer& server, Player& player, const IntRequest& req) 
 }
 ANSWER(PLAYER_SELL_KIT, SellKit)
 
-// `IdCount` holds the indexes of entries, not ids of items. The client takes away what the reply lists.
+// Only scripts of a client ask for this. `IdCount` holds the indexes of entries, not ids of items. The client takes
+// away what the reply lists.
 static auto SellMany(LocalServer& server, Player& player, const PlayerCollectionMultiSellRequest& req) {
   SellAll(server, player, req.IdCount, req.RewardSourceOperate);
   auto rep = New<IntDictResponseData>();
@@ -393,6 +395,7 @@ ANSWER(PLAYER_USE_SELECT_WEAPON_SKIN, SelectWeaponSkin)
 // Draws the product of materials that fit no formula: a kit of the same quality, or with luck a better one. Each time
 // that it isn't better adds to the luck.
 static int32_t DrawKit(Player& player, CollectionQuality quality) {
+  // With so much luck the kit is better for sure, with half of it in every second try.
   constexpr int32_t kSureLuck = 20;
   constexpr int32_t kLuckPerMiss = 5;
   int32_t luck = player.ComposeKitLuckyValue + kLuckPerMiss;

@@ -17,8 +17,8 @@
 namespace {
 
 constexpr int32_t kFullScore = 100;
-constexpr int32_t kLowestScore = 60;  // Below it the player is banned from matches.
-constexpr int64_t kBanTime = 10 * 60'000;
+constexpr int32_t kLowestScore = 60;       // Below it the player is banned from matches.
+constexpr int64_t kBanTime = 10 * 60'000;  // in ms
 
 class CreditService : public Service {
  public:

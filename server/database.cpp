@@ -163,7 +163,7 @@ void Database::Open() {
       },
       this);
 
-  // Nobody else has the file now, and so none of those beside it.
+  // By now SQLite has locked the database for us, so the file beside it is ours, too.
   if (myLengthFile < 0) {
     auto path = fs::path(myFile) += "-length";
     myLengthFile = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
@@ -183,6 +183,7 @@ void Database::RequireSound() {
   }
 }
 
+// If the file is missing or damaged, the copy takes its place. Without a sound copy the database begins empty.
 void Database::OpenOrRestore() {
   std::error_code error;
   bool hasData = fs::exists(myFile, error) && fs::file_size(myFile, error) > 0;  // A loss of power may leave none.
@@ -335,7 +336,7 @@ bool Database::CanWrite() {
   std::lock_guard lock(myMutex);
   std::error_code error;
   auto room = fs::space(myFile.parent_path(), error);
-  Report(!error && room.available < leastRoom ? "the disk is full" : myFailure);
+  Report(!error && room.available < leastRoom ? "the disk is full" : myFailure);  // This sets myIsFailing.
   return !myIsFailing;
 }
 

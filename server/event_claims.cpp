@@ -45,8 +45,8 @@ static auto SignIn(LocalServer& server, Player& player, const IntArrayRequest& r
 }
 ANSWER(PLAYER_SIGNIN, SignIn)
 
-// Claims the day's gift of an event that keeps the player's state under a key of its own. `New` stands for the one that
-// is only for players who have come back lately. Its state reaches the client with the reply, else with a push.
+// Claims the day's gift of an event that keeps the player's state under a key of its own. `New` means the event that is
+// only for players who have come back lately: its client takes the state from the reply. The other one needs a push.
 static auto SignInOld(LocalServer& server, Player& player, const PlayerSignInOldRequest& req) {
   using Rules = Celebration_SignInOldReward;
   auto& cel = RequireRunningEvent(req.CelId, req.New ? Kind::ReturnSignIn : Kind::SignInOld);
@@ -227,6 +227,7 @@ static auto ClaimFund(Player& player, const IntArrayRequest& req) {
 }
 ANSWER(PLAYER_GET_GROWTH_FUND_REWARD, ClaimFund)
 
+// Some events are a sale. The request names the event, and the item that the player buys there.
 static auto BuyAtSale(Player& player, const IntArrayRequest& req) {
   int32_t itemId = req.ValArray[1];
   auto& products = RequireRunningEvent(req.ValArray[0], Kind::Sell).Config<SellConfig>().SellProductList;
@@ -248,6 +249,8 @@ static void Spend(Player& player, int32_t id, int32_t count, Source source, Map<
   costs[entries[0]] = count;
 }
 
+// Such an event gives one item for several others. Some only ask that the player has these (DontRemoveItem). The
+// request names the event.
 static auto Exchange(Player& player, const IntRequest& req) {
   auto& cel = RequireRunningEvent(req.Val, Kind::Exchange);
   auto& cfg = cel.Config<ItemExchangeInfo>();
@@ -368,6 +371,7 @@ static int32_t AddTicket(EventService& events, Player& player) {
 }
 ANSWER(PLAYER_ADD_CARNIVAL_TICKET, AddTicket)
 
+// The request names a reward by its index. It can be claimed once all players together have given enough tickets.
 static auto ClaimCarnival(EventService& events, Player& player, const IntRequest& req) {
   auto& cel = RequireRunningEvent(Kind::Carnival);
   RequireClaimable(Celebration_Carnival::CalcProgresses(cel, player, events.CarnivalTickets()), req.Val);

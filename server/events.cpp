@@ -141,7 +141,7 @@ void EventService::PlayerCreated(Player& player) {
 }
 
 void EventService::PlayerConnecting(Player& player) {
-  constexpr int64_t kLongAbsence = 14 * 86'400'000LL;
+  constexpr int64_t kLongAbsence = 14 * 86'400'000LL;  // two weeks, in ms
   int64_t absence = LocalServer::Now() - player.LastConnectTime;
   if (player.LastConnectTime > 0 && absence > kLongAbsence) {
     BeginReturn(player);
@@ -159,7 +159,7 @@ void EventService::PlayerConnected(Player& player, bool isReconnect) {
   ForgetOldShare(player);
   // Who was away for weeks is welcomed with a chest.
   if (!myAbsences.contains(player.Id)) return;
-  constexpr int32_t kWelcomeChest = 5001;
+  constexpr int32_t kWelcomeChest = 5001;  // an item's id
   auto msg = New<PlayerLastLongReturnMsg>();
   msg->TimeSpanTicks = TimeManager::TimeToTick(myAbsences.at(player.Id));
   myAbsences.erase(player.Id);
@@ -184,9 +184,10 @@ static bool CorrectFutureClaim(const CelebrationInfo& cel, const Ref<PlayerSignI
   return true;
 }
 
-// Makes the daily gifts ready for what the player can claim today.
+// Makes the daily gifts ready for what the player can claim today. In their states `Last` is the day of the latest
+// claim and `Count` the number of claimed gifts.
 void EventService::BeginDay(Player& player) {
-  constexpr int32_t kDailySignIn = 601;  // It begins anew once all its gifts are claimed.
+  constexpr int32_t kDailySignIn = 601;  // the id of the event that begins anew once all its gifts are claimed
   for (auto& cel : RunningEvents(Kind::SignIn)) {
     auto state = EventState<PlayerSignInRewardInfo>(player, *cel);
     int32_t yesterday = TimeManager::CalcDaysUtc(cel->StartTime, DateTime::Now());  // Days are counted from 1.
@@ -242,7 +243,8 @@ static void CountTasks(Player& player) {
 // ---- what happens by itself
 
 void EventService::Step() {
-  // After the reply that has brought the items, so that the client knows them.
+  // Players have got items that their tasks want. These are counted here and not at once, so that the client has had
+  // the reply with the items before.
   for (int32_t id : std::exchange(myCollectors, {})) {
     auto& player = server->GetPlayerToChange(id);
     CountTasks(player);

@@ -58,7 +58,7 @@ class GuildService : public Service {
 
   auto Get(const IntRequest& req) { return WithRecord<SeriResponse>(RequireGuild(req.Val)); }
 
-  // The next six guilds after the first so many.
+  // The request tells how many guilds to skip. The reply lists the six behind them.
   auto Recommend(const IntRequest& req) {
     constexpr int32_t kAtOnce = 6;
     int32_t skipped = req.Val;
@@ -312,6 +312,7 @@ class GuildService : public Service {
     Require(guild.MemberCount < Guild::kMaxMembers, ErrCode::GUILD_MEMBER_COUNT_MAX);
   }
 
+  // Makes the player a member, and tells all of them. Refuses the request when the guild is full.
   void Admit(const Ref<Guild>& guild, int32_t playerId) {
     RequireRoom(*guild);
     AddMember(*guild, playerId, Role::Member);

@@ -35,6 +35,7 @@ namespace {
 class ResultLikes : public Service {
  public:
   void Started() override {
+    // Notes who has played in each match, as only these may like each other.
     server->Get<GameService>().OnPlayerResult.Add(this, [this](PlayerResult& result) {
       constexpr size_t kMostMatches = 100;
       for (auto& line : result.match.lines) myMatches[result.match.gameId].players.Add(line.player->PlayerId);

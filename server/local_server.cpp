@@ -69,14 +69,14 @@ void LocalServer::Update() {
   if (myHasStarted) EachService([](Service& service) { service.Step(); });
   if (!myDatabase || !myHasStarted) return;
 
-  constexpr int64_t kSaveEvery = 10'000;
+  constexpr int64_t kSaveEvery = 10'000;               // ms
   bool hasPushed = std::exchange(myHasPushed, false);  // What a player was told that he has must outlast a crash.
   if (hasPushed || HasPassedSince(mySaveTime, kSaveEvery)) Save();
 }
 
 // On a thread of its own, as running matches must not wait for the disk.
 void LocalServer::MaintainDatabase() {
-  constexpr int64_t kCopyEvery = 3'600'000;
+  constexpr int64_t kCopyEvery = 3'600'000;  // an hour, in ms
   bool isCopyDue = HasPassedSince(myCopyTime, kCopyEvery);
   if (!isCopyDue && !myDatabase->HasLongJournal()) return;
   bool isBusy = myMaintenance.valid() && myMaintenance.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
@@ -90,6 +90,7 @@ void LocalServer::MaintainDatabase() {
 
 // ---- players
 
+// Loads what is saved and starts the services. Called by all that needs the players; only the first call does anything.
 void LocalServer::StartOnce() {
   if (myHasStarted) return;
   myHasStarted = true;
@@ -300,7 +301,7 @@ void LocalServer::Load() {
     });
     for (auto& key : unreadable) myDatabase->SetRowAside(part, key);
   };
-  if (!myDatabase->HasPart("players")) TakeOverEarlierFiles();
+  if (!myDatabase->HasPart("players")) TakeOverEarlierFiles();  // Then there is nothing more to read below.
 
   for (auto& part : SavedParts()) {
     load(std::string(part.name), [&](std::string_view, WireReader& in) { ReadPart(part, in); });

@@ -143,7 +143,7 @@ void NewsService::PlayerConnecting(Player& player) {
   auto* list = saved.Unheard.Find(player.Id);
   if (!list) return;
   RemoveIf(*list, [&](News& news) {
-    if (news.WasInReply && !isReconnect) return true;
+    if (news.WasInReply && !isReconnect) return true;  // Whoever logs in anew sees what he has.
     news.sentAt.reset();
     if (!news.AreItemsGiven) return false;
     news.AreItemsGiven = false;

@@ -11,8 +11,8 @@ SERVICE(PaymentService)
 using Source = DCSourceOperate;
 using Gifts = PromotionGiftManager;
 
-static constexpr int64_t kMinute = 60'000;  // in ms
-static constexpr int64_t kDay = 86'400'000;
+static constexpr int64_t kMinute = 60'000;   // in ms
+static constexpr int64_t kDay = 86'400'000;  // in ms
 
 // ---- promotion gifts
 
@@ -153,6 +153,7 @@ void PaymentService::CountGift(Player& player, const ProductInfo& product) {
   if (product.RewardType == PromotionGiftLimitTime)
     player.PromotionGiftLimitTime->OnBuySuccess(*Gifts::GetLimitTimeProGift(id), now);
 
+// One purchase can change the offers of several kinds, so the client gets them all.
 #define SEND_OFFERS(code, Kind)                                                                      \
   SendOffers<PlayerPromotionGift##Kind##Msg>(*server, player, MsgType::PLAYER_PROMOTION_GIFT_##code, \
                                              player.PromotionGift##Kind)
@@ -172,8 +173,8 @@ static void SendCards(LocalServer& server, const Player& player) {
   server.PushTo(player.Id, MsgType::PLAYER_MONTHLY_REWARD_INFO, msg);
 }
 
-// A card that has run out goes with its last reward. Until the player buys another one, the free gift of the event for
-// players without cards is his again.
+// A card that has run out goes with its last reward. An event has free gifts for players without a card, which he can
+// collect again then.
 static void DropSpentCards(Player& player) {
   int64_t now = LocalServer::Now();
   for (auto& [id, card] : Map(player.MonthlyRewardInfos))
@@ -266,10 +267,11 @@ void PaymentService::DeliverProduct(Player& player, int32_t productId) {
 
 // ---- adverts
 
-// The first login of a day brings back the adverts that a player can watch.
 void PaymentService::PlayerConnecting(Player& player) {
   player.OnCollectionActive.Add(this, &PaymentService::NoteNewItem);
   DropSpentCards(player);
+
+  // The first login of a day brings back the adverts that a player can watch.
   int64_t today = LocalServer::Today();
   int64_t lastDay = std::exchange(saved.AdDays[player.Id], today);
   if (lastDay == today) return;

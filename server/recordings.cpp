@@ -13,6 +13,7 @@ static auto Listing(const SpectatingService::Videos& videos) {
   return Filled<LVGameInfoListResponse>([&](auto& rep) { rep.GameList = videos; });
 }
 
+// The list of recorded matches that the request names by an Op.
 static Ref<LVGameInfoListResponse> GetVideos(SpectatingService& service, const IntRequest& req) {
   using Op = OperPlayerVideoGetList;
   auto ofType = [&](LiveType type) {

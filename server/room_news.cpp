@@ -24,7 +24,7 @@ class RoomNewsService : public Service {
     });
     RunAfter(ReqType::PLAYER_TEAM_ASK_SIT, [this](const Ref<Team>& team, Call& call) {
       // The client asks for 10 seconds, and sends nothing when its player keeps the seat.
-      constexpr int64_t kTimeToAnswer = 12'000;
+      constexpr int64_t kTimeToAnswer = 12'000;  // ms
       auto& req = call.msg.data.To<PlayerTeamSitRequest>();
       auto holder = [=, faction = req.Faction, index = req.Index] {
         auto row = team->GetRow(faction);

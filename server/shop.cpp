@@ -77,7 +77,7 @@ void ShopService::PlayerConnecting(Player& player) {
 }
 
 void ShopService::TryUnlockBlackMarket(const Player& player) {
-  constexpr int64_t kTimeUntilLobbyIsReady = 3000;
+  constexpr int64_t kTimeUntilLobbyIsReady = 3000;  // ms
   bool isHighEnough = player.Level >= DailyProductManager::GetUnlockLevel("BlackMarket", /*index=*/0);
   if (!player.UnlockBlackMarket && isHighEnough) myUnlocks[player.Id] = LocalServer::Now() + kTimeUntilLobbyIsReady;
 }
@@ -368,6 +368,7 @@ void ShopService::FillDailyProducts(Player& player) {
   server->PushTo(player.Id, MsgType::PLAYER_FILL_DAILY_PRODUCT, msg);
 }
 
+// What the player's daily shop offers. It is drawn when he looks at it for the first time on a day.
 static auto GetDailyProducts(Player& player) {
   if (LocalServer::Now() >= player.DailyProductRefreshTime) {
     for (auto& type : DailyProductManager::ProductTypeList) Restock(player, type);
@@ -384,6 +385,7 @@ static auto GetDailyProducts(Player& player) {
 }
 ANSWER(PLAYER_GET_DAILY_PRODUCT, GetDailyProducts)
 
+// For diamonds the player gets other products of one type at once. How often he can do so a day is limited.
 static auto RefreshDailyProducts(ShopService& shop, Player& player, const StringRequest& req) {
   int32_t refreshed = player.GetDailyProductManualRefreshCountToday(req.Val);
   Require(DailyProductManager::ProductTypeList.contains(req.Val) && !DailyProductManager::IsAlwaysSell(req.Val));
@@ -399,6 +401,7 @@ static auto BuyDailyProduct(ShopService& shop, Player& player, const PlayerBuyDa
   auto& type = req.DailyProductType;
   int32_t id = 0;
   int32_t count = 0;
+  // This sets both to what lies in the slot.
   RequireNoError(DailyProductManager::GetProductIdAndCount(player, type, req.Slot, DateTime::Now(), id, count));
   auto& rule = *DailyProductManager::GetSlotConfig(type, req.Slot, DateTime::Now());
   auto& item = *CollectionManager::GetCollectionInfo(id);

@@ -61,7 +61,7 @@ class SnowBallService : public Service {
     rep->IsEnd = IsOver();
     rep->EndTime = myEvent->EndTime.TotalMilliseconds();
     rep->WinFaction = Leader();
-    rep->Player->Faction = kNobody;
+    rep->Player->Faction = kNobody;  // for a player who hasn't joined
     rep->Player = saved.players.Get(player.Id, rep->Player);
     rep->MyRank = RankOf(player.Id);
     for (auto& area : saved.areas) {

@@ -211,7 +211,7 @@ bool SpectatingService::IsSavedByPlayers(const LVGameInfo& video) const {
 }
 
 bool SpectatingService::IsEvidence(const LVGameInfo& video) const {
-  constexpr int64_t kTimeToReview = 28 * int64_t{86'400'000};
+  constexpr int64_t kTimeToReview = 28 * int64_t{86'400'000};  // 28 days, in ms
   bool isFresh = LocalServer::Now() - video.GameEndTime.TotalMilliseconds() < kTimeToReview;
   return isFresh && saved.Reported.contains(video.GameId);
 }

@@ -176,6 +176,7 @@ auto QueryImages(LocalServer& server, const GMImageGetRequest& req) {
 }
 STAFF_ANSWER(GM_QUERY_IMAGE, QueryImages)
 
+// The staff lets an image pass, or blocks it. A spray's ScoreFactor raises or lowers it on the wall.
 void Review(LocalServer& server, StaffService& staff, const GMStringArrayRequest& req) {
   enum Value { FileName, Verdict, AuthorId, ScoreFactor, Time, IsForWall, Count };
   Require(req.List.Count() == Count);

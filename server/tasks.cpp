@@ -64,7 +64,7 @@ static bool IsDailyDue(const Player& player) {
 }
 
 bool TaskService::AddDueDailies(Player& player) {
-  constexpr int64_t kMostWaiting = 16;
+  constexpr int64_t kMostWaiting = 16;  // After a long absence no more tasks than these wait for a place in his list.
   auto& lastTime = player.LastDailyBattleTaskRefreshTime;  // when the last one that he has got fell due
   bool hasAdded = false;
   while (IsDailyDue(player)) {

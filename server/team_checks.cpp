@@ -91,6 +91,7 @@ void RequireOpen(int32_t gameClassId, GameListType type, int32_t entryId) {
 void RequireOffered(const Player& player, int32_t gameClassId, GameListType type, int32_t entryId) {
   RequireListed(gameClassId, type);
   Require(!FunctionLimitManager::IsGameLimit(&player, gameClassId), ErrCode::PLAYER_FUNCTION_LIMIT);
+  // Only the entries of the older page ask for a level of their own.
   auto changingEntry = GameEntryManager::GetGameEntfyInfo(entryId);
   bool isForAll = !changingEntry || !GameListManager::GetGameListConfig(type)->EnterByEntry;
   Require(isForAll || player.Level >= changingEntry->Level, ErrCode::PLAYER_LEVEL_NOT_ENOUGH);

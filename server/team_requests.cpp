@@ -125,7 +125,8 @@ static void AddRobot(TeamService& teams, Player& player, const PlayerTeamAddRobo
 }
 ANSWER(PLAYER_TEAM_ADD_ROBOT, AddRobot)
 
-// The leader takes the whole team to another game. It keeps its id, but gets the rows of that game.
+// The leader takes the whole team to another game. It keeps its id, but gets the rows of that game. Only scripts of a
+// client ask for this.
 static void Transfer(TeamService& teams, Player& player, const PlayerTeamTransferRequest& req) {
   auto team = RequireTeamLedBy(teams, player);
   auto type = req.IsPrivate ? GameListType::Private : GameListType::Joy;

@@ -362,7 +362,7 @@ void TeamService::ReturnFromMatch(Team& team) {
 // ---- a lost link
 
 void TeamService::KeepSeat(int32_t playerId) {
-  constexpr int64_t kTimeToComeBack = 30'000;
+  constexpr int64_t kTimeToComeBack = 30'000;  // ms
   myAway[playerId] = LocalServer::Now() + kTimeToComeBack;
 }
 

@@ -25,6 +25,7 @@
 namespace {
 
 constexpr int32_t kTeams = 8;
+// All in ms.
 constexpr int64_t kTimeToGather = 30'000;  // the least time from the first team that signs up to the start
 constexpr int64_t kTimeBetweenGames = 20'000;
 constexpr int64_t kTimeToVote = 30'000;
@@ -148,6 +149,7 @@ class TournamentService : public Service {
     return New<ResponseData>();
   }
 
+  // Only scripts of a client ask for this. A player leaves the cup by leaving his team.
   void Cancel(Player& player, TeamService& teams) {
     Require(SignedUpFor(player.Id) != 0, ErrCode::PLAYER_NOT_IN_COMPETITION);
     teams.RemovePlayer(player.Id);

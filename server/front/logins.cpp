@@ -60,7 +60,7 @@ static bool Opens(std::string_view password, const Text& kept) {
 void RateLimit::Count() { myTimes.push_back(DateTime::Now().TotalMilliseconds()); }
 bool RateLimit::IsReached() {
   auto isOld = [now = DateTime::Now().TotalMilliseconds(), this](int64_t time) {
-    return std::abs(now - time) >= myPeriod;
+    return std::abs(now - time) >= myPeriod;  // Tests can also set the clock back.
   };
   auto old = std::ranges::remove_if(myTimes, isOld);
   myTimes.erase(old.begin(), old.end());
@@ -155,7 +155,7 @@ void Logins::Register(const Text& phone, const Text& password) {
 }
 
 Text Logins::CreateCode(const Text& phone) {
-  constexpr int64_t kPause = Const::SMS_SEND_INTERVALE * 1000;
+  constexpr int64_t kPause = Const::SMS_SEND_INTERVALE * 1000;  // in ms
   int64_t now = DateTime::Now().TotalMilliseconds();
   auto& code = myCodes[phone];
   if (code.sendTime != 0 && std::abs(now - code.sendTime) < kPause) return {};
@@ -169,7 +169,7 @@ Text Logins::CreateCode(const Text& phone) {
 
 // A new code gives no new guesses: else somebody could ask for codes until one is guessed.
 void Logins::ResetPassword(const Text& phone, const Text& password, const Text& code) {
-  constexpr int64_t kLifetime = Const::SMS_TIMEOUT * 1000;  // how long a code holds
+  constexpr int64_t kLifetime = Const::SMS_TIMEOUT * 1000;  // how long a code holds, in ms
   int64_t now = DateTime::Now().TotalMilliseconds();
   auto* sent = myCodes.Find(phone);
   Require(sent, ErrCode::SMS_VERIFY_FAILED);

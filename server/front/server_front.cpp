@@ -125,7 +125,7 @@ Ref<GSerializable> ServerFront::Connect(Call& call) {
 
   auto msg = New<PlayerConnectMsg>();
   msg->Handle = kFirstPlayerHandle + req.PlayerId;
-  msg->EnterLobby = call.msg.msgType() == ReqType::PM_CONNECT;
+  msg->EnterLobby = call.msg.msgType() == ReqType::PM_CONNECT;  // With PM_RECONNECT the client stays where it is.
   msg->Time = DateTime::Now().TotalMilliseconds();
   AdmitPlayer(req.PlayerId, *msg, call);
   call.peer->Push(MsgType::PLAYER_CONNECT, msg);
@@ -134,6 +134,7 @@ Ref<GSerializable> ServerFront::Connect(Call& call) {
 
 // ---- requests and replies
 
+// Something has come over a link: a request, or the news that the link has ended.
 void ServerFront::Receive(NetPeer& peer, const NetCore::NetMessage& msg) {
   bool isEnd = msg.msgTagType == NetCore::NetMessageType::DISCONNECTED;
   if (isEnd)
@@ -174,6 +175,7 @@ void ServerFront::AnswerRequest(NetPeer& peer, const NetCore::NetMessage& msg, i
     myHeldReplies.push_back({call.peer, DateTime::Now().TotalMilliseconds(), reply});  // SendHeldReplies sends it.
 }
 
+// Finds the answer to a request and runs it. Null when the reply is to be an error code alone.
 Ref<GSerializable> ServerFront::Dispatch(Call& call) {
   auto name = [&] { return ReqType::ToString(call.msg.msgType()); };
   // A player's own service answers nobody else.
@@ -249,6 +251,7 @@ void ServerFront::SendHeldReplies() {
   }
 }
 
+// Requests that have come over the link already, and still wait for their answer, get none.
 void ServerFront::EndLinkAtOnce(const Link& link) {
   if (!link->IsConnected()) return;
   myEndedLinks.insert(link.get());  // until Receive hears of its end

@@ -35,6 +35,7 @@ class Area : public Body {
   bool Covers(Vector3 place) const {
     return std::ranges::any_of(myShapes, [&](auto& shape) { return Touches(*shape, Pos(), Rot(), place); });
   }
+  // Most areas do nothing to whoever rides, is held or flies through the air, nor to what can't be moved, like a boss.
   virtual bool Holds(const Fighter& fighter) const {
     return Covers(fighter.Pos()) && fighter.CanBeHit() && fighter.CanBeMoved();
   }
@@ -47,7 +48,7 @@ class Area : public Body {
 // For grass, roofs and smoke. Each has an action of its own, whose member `id` names the area.
 template <class Record>
 void HideFighter(Area& area, Fighter& fighter, const Ref<Record>& record, int32_t Record::* id) {
-  if (fighter.Doing(record->ActionType)) return;
+  if (fighter.Doing(record->ActionType)) return;  // An area of this kind hides him already.
   (*record).*id = area.Id();  // The action names the area that hides the fighter, and lasts until he leaves it.
   fighter.StartAction(record).onStep = [&](float) { return area.gone || !area.Holds(fighter); };
 }
@@ -95,6 +96,7 @@ Area::Effect EnterPortal(const PortalInfo& portal) {
   return [&portal](Area&, Fighter& fighter) {
     constexpr float kDizzyTime = 0.2f;
     fighter.Place(portal.TargetPos);
+    // By this action clients put him there, too.
     fighter.StartAction<TransferActionEntity>([&](auto& it) { it.Pos = portal.TargetPos; }, /*seconds=*/0);
 
     // He comes out with his face to the middle of the map.
@@ -102,7 +104,7 @@ Area::Effect EnterPortal(const PortalInfo& portal) {
     fighter.Face(Facing(ahead));
     fighter.AddStatus(Filled<DirectionStatusActionEntity>([&](auto& it) {
                         it.Pos = portal.TargetPos;
-                        it.Dir = -ahead;  // Clients let him look the opposite way.
+                        it.Dir = -ahead;  // Clients let him look against it.
                         it.EffectID = Ids().LeavePortal;
                       }),
                       kDizzyTime);
@@ -185,6 +187,7 @@ void SwallowFighter(Area& pit, Fighter& fighter) {
   falling.onEnd = [&fighter, &pit, rim](bool broken) {
     fighter.Place(rim);
     fighter.AnnouncePose();
+    // A fall is cut short when the fighter dies or a new round begins.
     if (!broken) fighter.Hurt(kDamage, {.body = &pit, .effectId = Ids().PitHit});
   };
 }
@@ -247,6 +250,7 @@ class Lever : public Area {
   }
 
   void Step() override {
+    // Whoever has left the lever can set it off anew.
     std::erase_if(myPullers, [this](int32_t id) {
       auto* fighter = match.Find(id);
       return !fighter || !Covers(fighter->Pos());
@@ -270,7 +274,7 @@ class Lever : public Area {
 
 // Whoever steps into a bin loses the weapon in his hands.
 void TakeWeapon(Area& bin, Fighter& fighter) {
-  constexpr float kPutTime = 0.3f;
+  constexpr float kPutTime = 0.3f;  // seconds in which clients show how he puts it in
   if (!fighter.weapon) return;
   bin.match.Remove(*fighter.weapon);
   fighter.StartAction<PutdownWeaponActionEntity>(

@@ -81,7 +81,7 @@ std::vector<Body*> Strike(const Blow& blow, Vector3 origin, Quaternion rot, std:
   auto hit = blow;
   auto* circle = dynamic_cast<const PhyCircleInfo*>(step.PhyInfo.get());
   for (auto* body : struck) {
-    // Such a step doesn't hurt a friend, but its caller may catch him.
+    // Without FriendHit a friend isn't hurt. He is still returned, since a hook may fetch him.
     if (!step.FriendHit && !body->IsFoeOf(blow.source)) continue;
     if (circle) hit.nearness = std::max(0.f, 1 - Distance(origin, body->Pos()) / (circle->Radius * blow.size));
     body->TakeBlow(hit);

@@ -122,8 +122,8 @@ static bool HasRule(const Action& running, MyActionType type, MySubActionType su
 }
 
 Action& Body::StartAction(const Ref<ActionEntity>& record, float seconds) {
-  // End the running actions that exclude the new one, as the clients do. Those that the new record names in EndInfoList
-  // count there as broken off: all that had a time to run, except for the mere end of a skill.
+  // End the running actions that exclude the new one. Clients do the same by themselves, but take each for complete
+  // unless EndInfoList names it. We name those that had time left, except when only the end of a skill was left.
   using enum ActionBehaviour;
   auto rulesThatEndIt = {Immediate, Discard, Merge};  // By all others both may run.
   for (auto& running : std::vector(myActions)) {

@@ -19,7 +19,7 @@ Cast::Cast(Match& match, Fighter& caster, const SkillInfo& skill, Vector3 target
   auto props = PropsOf(caster, weapon, skill.ClassId);
   self.Scale = SkillScale(caster, skill, weapon);
   self.AttackRangeScale = Formula::SKILL_ATTACK_RANGE_SCALE(props);
-  self.Speed = Formula::SKILL_SPEED(props, skill.SkillType);
+  self.Speed = Formula::SKILL_SPEED(props, skill.SkillType);  // how many times as fast as authored it runs
   self.ChargeTimeScale =
       Formula::GetFloatProp(props, weapon ? PropType::WeaponChargeTimeScale : PropType::SkillChargeTimeScale);
   if (skill.SkillType == SkillType::Gun) {
@@ -61,8 +61,8 @@ void Cast::Begin() {
     return kGoesOn;
   };
 
-  if (info.StopAnger) myCaster.self.SetStopAnger(true);
-  if (info.CostEnegySpd > 0)  // While it runs, energy comes back more slowly or is used up.
+  if (info.StopAnger) myCaster.self.SetStopAnger(true);  // He gains no anger until ActionEnded.
+  if (info.CostEnegySpd > 0)                             // While it runs, energy comes back more slowly or is used up.
     myCaster.self.AddActionProp(myActionCookie, {{PropType::EnegyRecoverSpd, -info.CostEnegySpd}});
   Step();  // What the skill does at its very beginning happens now.
 }

@@ -132,20 +132,21 @@ Cast::RunningStep Cast::Hit(const HitInfoPhy& step, const Blow& blow, float inte
     }
     blow.from = myCaster.Pos();
     if (info.FollowSourceScale) blow.size = SkillScale(myCaster, info, myWeapon.get());
-    // On a mount the blow turns with the rider.
+    // The blow keeps the direction in which the skill began. Only on a mount it turns with the rider.
     Strike(blow, blow.from, myCaster.mount ? myCaster.Rot() : Rot(), &struck);
     return time >= step.Duration;
   };
 }
 
-// Only a net catches weapons, and only so many.
+// Whether this weapon is a net, and can hold one more weapon. `net` is null for a skill without a weapon.
 static bool HasRoom(const WeaponBody* net) {
   auto* info = net ? dynamic_cast<const WeaponCatchInfo*>(&net->info) : nullptr;
   return info && std::ssize(net->caught) < info->MaxCatchOtherCount;
 }
 static bool CanNet(const WeaponBody* net, const WeaponBody& weapon) { return HasRoom(net) && !weapon.info.CanNotCatch; }
 
-// Catches the first loose weapon or foe within its shape. From a foe who can't be held, a net takes the weapon.
+// Catches the first loose weapon or foe within its shape. From a foe who can't be held, a net takes the weapon. In
+// peace the swing stops at a foe, too, but catches nothing.
 Cast::RunningStep Cast::Grab(const HitInfoPhy& step, const Blow& blow) {
   return [this, &step, blow](float time) {
     if (myBroken) return kDone;
@@ -228,7 +229,7 @@ Cast::RunningStep Cast::Shoot(const HitInfoTrack& step, const Blow& shot) {
 
 // The shot flies to the target, over all that is in the way.
 Cast::RunningStep Cast::Lob(const HitInfoTargetPos& step, const Blow& blow) {
-  float speed = step.FlySpeed * self.GunFlySpeedScale;
+  float speed = step.FlySpeed * self.GunFlySpeedScale;  // 0: the flight takes the step's time, however far it is
   float flightTime = speed > 0 ? Distance(myCaster.Pos(), self.TargetPos) / speed : step.Duration;
   return [=, this, blow = blow](float time) mutable {
     if (time < flightTime) return kGoesOn;
@@ -395,7 +396,7 @@ Cast::RunningStep Cast::SendPart(const HitInfoWeaponPart& step, const Blow& blow
 
   return [=, this, &step, cookie = myWeapon->StartAction(flight).Cookie()](float time) {
     if (!myWeapon->FindAction(cookie)) return kDone;  // Something has ended the flight.
-    // A fast skill's own time runs faster than the match's.
+    // `time` is the skill's own, which runs faster in a fast skill. The part flies by the match's time.
     auto pose = PoseAt(*flight, time / self.Speed);
     auto struck = Strike(blow, pose.pos, Rot());
     if (struck.empty() && !pose.over) return kGoesOn;

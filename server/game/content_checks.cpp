@@ -61,6 +61,7 @@ void FindVainKits(List<Text>& vainNames) {
   }
 }
 
+// Reads content files one after the other, and collects the names in them for which there is nothing.
 class Search {
  public:
   explicit Search(const std::function<bool(int32_t)>& effectExists) : myEffectExists(effectExists) {}

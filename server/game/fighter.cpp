@@ -98,6 +98,7 @@ Fighter* Fighter::LastAttacker(float seconds) const {
 void Fighter::SetRobotControl(bool on) {
   if (on == bool(robot)) return;
   robot = on ? std::make_unique<Robot>(*this) : nullptr;
+  // What the one before has begun with stick and buttons ends, as he can't end it any more.
   myHoldsAttackButton = false;
   StopAtOnce();
   Mover().StopTurn();
@@ -136,7 +137,7 @@ void Fighter::NoteOperation() {
 }
 
 // The player's client counts how long he does nothing, as IdleTime does: it pauses while his hero isn't free to act,
-// and goes on from there. So he is warned before he loses credit for it.
+// and goes on from there. So it can warn him before his idleness costs him credit.
 void Fighter::NoteFreedom() {
   bool isFree = Alive() && !robot && !match.peace;
   if (isFree == myIsFree) return;
@@ -158,7 +159,7 @@ void Fighter::Step() {
   NoteFreedom();
   if (myIsFree) myIdleTime += kStepTime;
 
-  // Shown until Match::Connect ends it.
+  // Clients show a player as away by this status. Match::Connect ends it when he is back.
   bool isAway = seat && seat->isRealPlayer && !seat->link;
   if (Alive() && isAway && !Doing(Type::Offline)) AddStatus(Type::Offline, /*seconds=*/-1);
 
@@ -226,6 +227,7 @@ void Fighter::NoteAttacker(Fighter& source, int32_t damage) {
   myAttackers.push_back(attacker);
 }
 
+// By its HitType the blow hurts the fighter, heals him, or only gives him its statuses.
 void Fighter::TakeBlow(const Blow& blow) {
   if (!Alive()) return;
   auto& hit = blow.Hit();
@@ -242,6 +244,7 @@ void Fighter::TakeBlow(const Blow& blow) {
     if (hit.CanBlockByShield && weapon && weapon->TryBlock(blow.from, shieldDamage)) return;
     value = std::min(ReduceByShields(value, hit.DamageType, blow.Props()), self.Hp());
     AnnounceHit(blow, value);
+    // With `toExp`, health above the most would give experience.
     self.SetHp(self.Hp() - value, hit.ChangeHpType, /*toExp=*/false);
 
     if (value > 0 && blow.skill.AddDamageAnger)
@@ -267,6 +270,7 @@ void Fighter::TakeBlow(const Blow& blow) {
   }
 }
 
+// Something of the map takes health from the fighter, such as gas, a pit or a car. Fighters hurt him by TakeBlow.
 void Fighter::Hurt(int32_t damage, const Hazard& by) {
   if (!Alive() || match.peace) return;
   if (by.skill) {  // a blow, as from a car. Nothing helps against gas or fire.

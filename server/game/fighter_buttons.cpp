@@ -20,7 +20,7 @@ using Type = MyActionType;
 
 const SkillInfo& Fighter::AttackSkill() const {
   int32_t id = weapon ? weapon->NextSkill() : 0;
-  return SkillOf(id > 0 ? id : info.DefSkillId);
+  return SkillOf(id > 0 ? id : info.DefSkillId);  // Without a weapon it is the hero's own strike.
 }
 
 int32_t Fighter::CastError(const SkillInfo& skill) const {
@@ -108,7 +108,7 @@ bool Fighter::AttacksOnRelease() const {
 }
 
 int32_t Fighter::PressAttack(const Aim& aim) {
-  if (AttackOnlyAims()) return 0;
+  if (AttackOnlyAims()) return 0;  // ReleaseAttack begins to aim.
   myHoldsAttackButton = AttacksWhileHeld();
   if (myHoldsAttackButton) Turn(Ahead(aim.rot));  // From now on a drag of the button turns it, and its feet don't.
   myAim = aim;
@@ -144,9 +144,9 @@ int32_t Fighter::ReleaseAttack(const Aim& aim, bool canceled) {
 // The charge has reached its longest time, and goes off although the player still holds the button.
 void Fighter::EndCharge() {
   ReleaseAttack({Rot()}, /*canceled=*/false);
-  // When the player does let go, ReleaseAttack is called again. With empty hands, as after the kick of a ball, that
-  // would be a punch. It does nothing if the button counts as held until then. But a weapon that is still in the hands
-  // would then be charged anew at once.
+  // The player lets go later, which calls ReleaseAttack once more. With empty hands, as after the kick of a ball, that
+  // would be a punch, unless the button counts as held until then. With a weapon in his hands it mustn't count so:
+  // Step would charge the weapon anew at once.
   myHoldsAttackButton = !weapon;
 }
 
@@ -199,7 +199,7 @@ bool Fighter::HasJustPickedUp() const {
 
 // Takes up the nearest weapon on the ground, or else a foe.
 int32_t Fighter::PickUp() {
-  constexpr float kArmLength = 0.6f;
+  constexpr float kArmLength = 0.6f;  // metres, added to the hero's own range
   WeaponBody* nearest = nullptr;
   float within = info.PickRange * Formula::PICK_RANGE_SCALE(self.PropDict) + kArmLength;
   for (auto* arm : match.All<WeaponBody>()) {
@@ -223,7 +223,7 @@ int32_t Fighter::PickUpFoe() {
 }
 
 int32_t Fighter::CatchByHand(Fighter& other) {
-  constexpr int32_t kCatchEnergy = 3000;
+  constexpr int32_t kCatchEnergy = 3000;  // A hero has some 10000 at most.
   if (myEnergy < kCatchEnergy) return ErrCode::ENEGY_NOT_ENOUGH;
   bool hasCaughtBefore = myCatchTime > 0;
   if (hasCaughtBefore && match.SecondsSince(myCatchTime) < Formula::CATCH_CD(self.PropDict)) return ErrCode::SKILL_CD;
@@ -275,20 +275,23 @@ int32_t Fighter::Catch(Fighter& other, WeaponBody* net) {
   constexpr float kHoldTime = 1.6f;
   float holdTime = Formula::GetTime(PropsOf(*this, net), net ? Type::WeaponCatchCharacter : Type::CatchCharacter,
                                     kHoldTime, /*stunWeakFactor=*/1);
-  float actionTime = holdTime + 1;  // It is never reached: the foe is thrown before.
+  // Clients end the grip after this time by themselves. It is a second longer, so that the throw always comes first.
+  float actionTime = holdTime + 1;
 
   // One action runs on the holder, which is the net or this fighter, and one on whom it holds. Each ends the other.
   Body& holder = net ? static_cast<Body&>(*net) : *this;
-  auto& hold =
-      net ? net->StartAction<WeaponCatchActionEntity>([&](auto& it) { it.CatchedEntityId = other.Id(); }, actionTime)
-          : StartAction<CatchCharacterActionEntity>([&](auto& it) { it.CatchedCharacterId = other.Id(); }, actionTime);
-  int32_t holding = hold.Cookie();
-  hold.onStep = [this, holdTime](float seconds) {
+  Action* hold = nullptr;
+  if (net)
+    hold = &net->StartAction<WeaponCatchActionEntity>([&](auto& it) { it.CatchedEntityId = other.Id(); }, actionTime);
+  else
+    hold = &StartAction<CatchCharacterActionEntity>([&](auto& it) { it.CatchedCharacterId = other.Id(); }, actionTime);
+  int32_t holding = hold->Cookie();
+  hold->onStep = [this, holdTime](float seconds) {
     if (seconds < holdTime) return kGoesOn;
     ThrowCaught(Rot());
     return kDone;
   };
-  hold.onEnd = [this, &other](bool) {
+  hold->onEnd = [this, &other](bool) {
     myCaught = nullptr;
     myCatchTime = match.Now();  // From now on the next catch has to cool down.
     other.EndAction(Type::Catched, other.EndInfoHere());
@@ -296,19 +299,23 @@ int32_t Fighter::Catch(Fighter& other, WeaponBody* net) {
   myCaught = &other;
   myRetryAttackUntil = 0;  // A punch that came too early mustn't throw him.
 
-  auto& held = net ? other.StartAction<CatchedByWeaponActionEntity>([&](auto& it) {
-    it.CatchWeaponId = net->Id();
-    it.CatchCookie = holding;
-  })
-                   : other.StartAction<CatchedActionEntity>([&](auto& it) {
-                       it.CatchCharacterId = Id();
-                       it.CatchCookie = holding;
-                     });
-  held.onStep = [this, &other](float) {
+  Action* held = nullptr;
+  if (net) {
+    held = &other.StartAction<CatchedByWeaponActionEntity>([&](auto& it) {
+      it.CatchWeaponId = net->Id();
+      it.CatchCookie = holding;
+    });
+  } else {
+    held = &other.StartAction<CatchedActionEntity>([&](auto& it) {
+      it.CatchCharacterId = Id();
+      it.CatchCookie = holding;
+    });
+  }
+  held->onStep = [this, &other](float) {
     other.Place(Pos());
     return kGoesOn;
   };
-  held.onEnd = [&holder, holding](bool) { holder.EndAction(holding); };
+  held->onEnd = [&holder, holding](bool) { holder.EndAction(holding); };
   match.mode->FighterAttacked(other);  // A grip counts as an attack, too.
   return 0;
 }
@@ -316,7 +323,7 @@ int32_t Fighter::Catch(Fighter& other, WeaponBody* net) {
 // Whoever is thrown is hurt where he lands, and so are his own friends there.
 void Fighter::ThrowCaught(Quaternion rot) {
   constexpr float kThrowTime = 0.3f;
-  auto& other = *myCaught;
+  auto& other = *myCaught;  // The end of his action Catched, below, sets myCaught to null.
   Face(rot);
   StartAction<ThrowCharacterActionEntity>([&](auto& it) { it.Rot = rot; }, kThrowTime);
   other.EndAction(Type::Catched, other.EndInfoHere());

@@ -23,8 +23,8 @@ void Fighter::Look(Vector3 dir) {
 }
 
 bool Fighter::AcceptPosition(Vector3 claimed) {
-  constexpr float kMostBesideGround = 0.5f;
-  constexpr float kLeastToSearch = 1;  // Shorter ways are measured straight.
+  constexpr float kMostBesideGround = 0.5f;  // metres
+  constexpr float kLeastToSearch = 1;        // metres; shorter ways are measured straight
   if (mount || !Can(Type::Move) || !claimed.IsFinite()) return false;
   Vector3 onGround = match.ground.Nearest(claimed);
   float distance = Distance(Pos(), onGround);
@@ -131,7 +131,7 @@ int32_t Fighter::Stop(const StopRequest& stop) {
   if (!walks && !canSlide) return ErrCode::CHARACTER_NOT_MOVING;
 
   AcceptOrCorrectPosition(stop.Pos);
-  Vector3 velocity = walks ? Limited(stop.NVec, Speed()) : Vector3();
+  Vector3 velocity = walks ? Limited(stop.NVec, Speed()) : Vector3();  // Whoever stands can't slide anywhere.
   EndAction(Type::Move, Filled<MoveActionEndInfo>([&](auto& end) {
               end.UserStop = true;  // The player's own client has stopped the fighter already.
               end.Pos = Pos();
@@ -181,8 +181,8 @@ void Fighter::StopTurn() {
 }
 
 bool Fighter::GoTo(Vector3 place, float pace) {
-  constexpr float kSamePlace = 0.5f;
-  constexpr float kIsThere = 0.1f;
+  constexpr float kSamePlace = 0.5f;  // metres between two places for which the way isn't planned anew
+  constexpr float kIsThere = 0.1f;    // metres
   if (mount) return Drives() && mount->GoTo(place, pace);
   if (!Can(Type::NavMove) || self.GetProp(PropType::Speed) <= 0) return false;
 
@@ -238,8 +238,9 @@ void Fighter::Halt() {
 }
 
 void Fighter::StopAtOnce() {
-  auto& mover = Mover();  // the mount, if he steers one
-  mover.EndAction(Type::NavMove);
+  auto& mover = Mover();           // the mount, if he steers one
+  mover.EndAction(Type::NavMove);  // a walk by GoTo
+  // A walk by the stick. Without UserStop the player's own client, too, hears that he stops, and looks this way.
   mover.EndAction(Type::Move, Filled<MoveActionEndInfo>([&](auto& end) {
                     end.Pos = mover.Pos();
                     end.Rot = mover.Rot();
@@ -307,7 +308,7 @@ int32_t Fighter::Ride(Fighter& other, int32_t seatIndex, float seconds) {
   };
   ride.onEnd = [this, seats, seatIndex, riderStatus](bool) {
     EndAction(riderStatus, /*broken=*/false);
-    if (seatIndex == 0) {
+    if (seatIndex == 0) {  // The driver gets off.
       mount->StopAtOnce();
       mount->StopTurn();
     }

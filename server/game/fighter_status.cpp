@@ -48,6 +48,7 @@ void Fighter::AddStatus(MyActionType type, float seconds) {
             seconds);
 }
 
+// Some statuses are shields, which keep off the kinds of status in their lists.
 bool Fighter::IsProofAgainst(MyActionType type) const {
   if (type == Type::Stun && Doing(Type::SuperArmor)) return true;
   return std::ranges::any_of(self.ActionHandler->Actions, [&](auto& action) {
@@ -144,8 +145,8 @@ Action* Fighter::Undergo(const Ref<ActionEntity>& record, Fighter& source, Vecto
   }
   if (auto hiding = record.As<HideWeaponActionEntity>()) {
     auto& action = StartAction(hiding, hiding->Time);
-    ++self.HideWeaponCount;  // Several such actions can run at once.
-    self.RemoveWeaponProp();
+    ++self.HideWeaponCount;   // Several such actions can run at once.
+    self.RemoveWeaponProp();  // While his weapon is hidden, it doesn't change his properties.
     action.onEnd = [this](bool) {
       --self.HideWeaponCount;
       if (self.HideWeaponCount == 0 && weapon) self.SetWeaponProp(weapon->self.PropDict);
@@ -355,6 +356,7 @@ bool Fighter::StartReborn(const Blow* blow) {
                            it.HitDir = blow ? Towards(blow->from, Pos()) : -Ahead(Rot());
                          }),
                          kFallTime);
+  // Until it rises it has no health, so nothing hits it and its player can't act.
   auto rise = [this, health](bool) { self.SetHp(health, ChangeHpType::None, /*toExp=*/false); };
   fall.onEnd = [this, health, rise](bool) {
     match.After(0, [this, health, rise] {  // once the fall is gone

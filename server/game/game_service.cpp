@@ -229,7 +229,7 @@ void GameService::Step() {
   SendDueResults();
   for (auto* match : Matches()) {
     bool works = Guard([&] { match->CatchUp(LocalServer::Now()); });
-    if (!works) match->Finish(sim::kDraw);
+    if (!works) match->Finish(sim::kDraw);  // It has failed before its start. What fails later is only logged.
   }
   std::erase_if(myMatches, [](auto& match) { return match->CanBeDeleted(); });
 }

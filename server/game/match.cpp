@@ -46,7 +46,7 @@ Match::Match(GameService& service, const MatchOrder& order, int32_t id)
     bool hasRotation = placed.Rot != Quaternion();
     Guard([&] { Spawn(placed.ClassId, placed.Pos, hasRotation ? placed.Rot : Quaternion::Identity()); });
   }
-  ground.LimitToCamp(info.HasWait);
+  ground.LimitToCamp(info.HasWait);  // In games with HasWait the players run about in a camp until the start.
   FillSeats();
 }
 
@@ -141,7 +141,7 @@ void Match::TryStartCountDown() {
     if (Now() < seat.choiceDeadline)
       allAreReady = false;
     else if (!seat.player->SelectedCharacter)
-      EndChoice(seat);
+      EndChoice(seat);  // His time is over, and the server chooses for him.
   }
   if (!allAreReady) return;
 
@@ -194,7 +194,7 @@ void Match::Start() {
   Guard([&] { service.OnMatchStarted(*this); });
 }
 
-// This action makes clients show it.
+// Clients show the player's title over his hero when they hear of this action.
 void Match::ShowTitle(Seat& seat) {
   if (seat.player->Title > 0) seat.fighter->AddStatus(New<AppearActionEntity>(), kStepTime);
 }
@@ -314,7 +314,7 @@ void Match::Announce(int32_t type, const List<int32_t>& values) {
 void Match::SendTo(const Seat* seat, int32_t type, const Ref<GSerializable>& msg) {
   if (!seat || !seat->link) return;
   auto start = seat->typesInReply.empty() ? nullptr : msg.As<ActionMsg>();
-  if (start && seat->typesInReply.contains(start->Action->ActionType)) return;
+  if (start && seat->typesInReply.contains(start->Action->ActionType)) return;  // The reply to his request brings it.
   service.server->PushOverLink(seat->link, type, msg);
 }
 

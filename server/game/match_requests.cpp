@@ -45,7 +45,7 @@ Quaternion Checked(Quaternion rot) {
 }
 
 Vector3 Checked(Vector3 pos) {
-  constexpr float kFarthest = 10'000;
+  constexpr float kFarthest = 10'000;  // metres
   Require(pos.IsFinite() && pos.Length() < kFarthest);
   return pos;
 }
@@ -55,6 +55,7 @@ Vector3 Checked(Vector3 pos) {
 static void Ready(Match& match, Seat& seat) { match.StartChoiceTimer(seat); }
 COMMAND(GAME_CLIENT_READY, Ready)
 
+// The player opens the choice of heroes, maybe to change the one that he has. In some games the start ends that.
 static void StartChoice(Match& match, Seat& seat) {
   Require(!seat.isSpectator, ErrCode::GAME_PLAYER_NOT_EXIST);
   Require(!match.game->Started || !match.info.ChangeCharactorOnlyOnce, ErrCode::GAME_CHANGE_CHARACTER_WHEN_STARTED);
@@ -91,7 +92,7 @@ static void StopTurn(Fighter& fighter) { fighter.Mover().StopTurn(); }
 COMMAND(GAME_STOP_TURN, StopTurn)
 
 static int32_t Ride(Fighter& fighter, const IntArrayRequest& req) {
-  constexpr float kReach = 3;
+  constexpr float kReach = 3;  // metres
   Require(req.ValArray.size() == 2);
   int32_t mountId = req.ValArray[0];
   int32_t seatIndex = req.ValArray[1];
@@ -107,6 +108,7 @@ static void Dismount(Fighter& fighter) {
 }
 COMMAND(GAME_RIDE_END, Dismount)
 
+// The mounts that the player can get on now.
 static auto NearMounts(Seat& seat) {
   return Filled<GameIntArrayResponse>([&](auto& rep) {
     if (seat.fighter) rep.Val = seat.fighter->nearMounts;
@@ -196,6 +198,7 @@ static void AimSkill(Fighter& fighter, const AimRequest& req) {
 }
 COMMAND(GAME_SKILL_AIM, AimSkill)
 
+// Only scripts of a client ask for this.
 static void EndSkill(Fighter& fighter, const ActionEndRequest& req) {
   auto* action = fighter.FindAction(req.ActionCookie);
   Require(action && action->record.As<SkillActionEntity>(), ErrCode::ACTION_DISCARD);
@@ -222,13 +225,15 @@ COMMAND(GAME_SWITCH_WEAPON, &Fighter::SwitchWeapons)
 // The thing with this id. Refuses when there is none of that kind within his reach.
 template <class T>
 static T& RequireNear(const Fighter& fighter, int32_t entityId) {
-  constexpr float kReach = 2.5f;
+  constexpr float kReach = 2.5f;  // metres
   auto* thing = dynamic_cast<T*>(fighter.match.Find(entityId));
   Require(thing, ErrCode::GAME_ENTITY_NOT_EXIST);
   Require(Distance(thing->Pos(), fighter.Pos()) < kReach, ErrCode::OUT_OF_RANGE);
   return *thing;
 }
 
+// The next two are asked for by scripts of a client only: a player takes up things by walking over them or by the
+// throw button.
 static int32_t PickSpare(Fighter& fighter, const PickWeaponRequest& req) {
   return fighter.PickSpare(RequireNear<WeaponBody>(fighter, req.WeaponId));
 }
@@ -237,7 +242,7 @@ COMMAND(GAME_PICK_SPARE_WEAPON, PickSpare)
 static void PickToBag(OwnHero hero, const PickToBagRequest& req) {
   auto& fighter = hero.fighter;
   Require(fighter.Can(Type::Pick), ErrCode::ACTION_DISCARD);
-  Require(req.Index >= 0, ErrCode::BAG_FULL);  // The client sends -1 when it finds no free cell.
+  Require(req.Index >= 0, ErrCode::BAG_FULL);  // -1 says that the client has found no free cell.
   Require(RequireNear<Pickup>(fighter, req.EntityId).GiveTo(fighter, req.Index), ErrCode::BAG_FULL);
 }
 COMMAND(GAME_BAG_PICK, PickToBag)
@@ -282,7 +287,7 @@ static int32_t Buy(OwnHero hero, const BuyItemRequest& req) {
 }
 COMMAND(GAME_BUY_ITEM, Buy)
 
-// ---- catching and falling by request
+// ---- catching and falling by request. The client's own screens ask for none of these, but its scripts can
 
 // Runs a step that starts actions of these types. The sender finds them in the reply, so he is told of all the rest
 // only.
@@ -306,6 +311,7 @@ static auto CatchCharacter(Seat& seat, Fighter& fighter, const CatchCharacterReq
 }
 COMMAND(GAME_CATCH_CHARACTER, CatchCharacter)
 
+// The fighter lets go of the foe in his hands, without throwing him.
 static void DropCharacter(Fighter& fighter) {
   fighter.match.Announce<DropCharacterMsg>(MsgType::GAME_DROP_CHARACTER,
                                            [&](auto& msg) { msg.CharacterId = fighter.Id(); });
@@ -392,7 +398,7 @@ static void Shout(Match& match, Seat& seat, const VoiceMsgRequest& req) {
   });
   for (auto& other : match.seats)
     if (other.Faction() == seat.Faction()) match.SendTo(&other, MsgType::GAME_VOICE_MSG, msg);
-  if (match.phase == Match::Phase::Playing)
+  if (match.phase == Match::Phase::Playing)  // In some modes the robots of his side do what he asks for.
     match.mode->VoiceMessageSent(RequireFighter(seat), VoiceMsgType(req.MsgType));
 }
 COMMAND(GAME_VOICE_MSG, Shout)

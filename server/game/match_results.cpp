@@ -204,6 +204,8 @@ void Match::SendEarlyResults(const std::vector<Seat*>& group, int32_t rank) {
   }
 }
 
+// Gives a player his rewards, and sends him his own result with them. Does nothing for a robot, for who has left, and
+// for who has got his result before.
 void Match::SendResult(Seat& seat, const MatchResult& result) {
   if (!seat.isRealPlayer || seat.hasLeft || seat.hasFinished) return;
   seat.hasFinished = true;

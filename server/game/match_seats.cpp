@@ -50,7 +50,7 @@ void Match::FillSeats() {
       Require(faction < factions && freeSeats(faction) > 0 && !SeatOf(ordered.playerId), ErrCode::GAME_FULL);
       if (service.server->FindPlayer(ordered.playerId))
         AddSeat(ordered.playerId, faction, ordered.teamId, !LocalServer::IsSamplePlayer(ordered.playerId));
-      else
+      else  // An id without a player stands for any robot.
         AddRobot(faction, ordered.teamId);
     }
   }
@@ -72,7 +72,7 @@ void Match::FillSeats() {
 std::optional<int32_t> Match::WantedRobotRank(int32_t faction) const {
   int32_t players = 0;
   int32_t rankSum = 0;
-  auto styleOfFirst = GameStyle::Normal;
+  auto styleOfFirst = GameStyle::Normal;  // how easy the first player's opponents are to be, after his last matches
   for (auto& seat : seats) {
     if (!seat.isRealPlayer || seat.hasLeft) continue;
     if (players == 0) styleOfFirst = seat.player->Style;
@@ -202,6 +202,7 @@ void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRe
   game->PlayerDataHandler->AddGameData(seat.data);
 
   SetRobotRank(seat);
+  // A robot chooses its heroes at once. 0 stands for an empty slot of its line-up.
   while (!isRealPlayer && seat.lineUp.contains(0)) {
     int32_t hero = ChooseRobotHero(seat);
     seat.lineUp[seat.lineUp.IndexOf(0)] = hero;
@@ -298,6 +299,7 @@ void Match::SendWholeMatch(Seat& seat) {
   }));
   SendTo(&seat, MsgType::GAME_PLAYER_ADD, Filled<PlayerListMsg>([&](auto& msg) { msg.PlayerList = PlayerRecords(); }));
   for (auto& other : seats) {
+    // The list above also has those who have left during play.
     if (other.hasLeft) SendTo(&seat, MsgType::GAME_PLAYER_REMOVE, WithValue<GameIntMsg>(other.Id()));
     bool watchesMate = other.observedCharacterId != 0;
     if (seat.isSpectator && watchesMate) SendTo(&seat, MsgType::GAME_SWITCH_OBSERVE, other.ObservedCharacterMsg());
@@ -383,7 +385,7 @@ void Match::ClearLineUp() {
 }
 
 void Match::Leave(Seat& seat) {
-  Disconnect(seat);
+  Disconnect(seat);  // A robot takes over, as after a lost link.
   seat.hasLeft = true;
   if (seat.isSpectator || phase == Phase::Over) return;
   bool givesUp = phase == Phase::Playing && !seat.hasFinished && info.InGameRecord;  // Training may end at any time.
@@ -516,6 +518,7 @@ void Match::CancelNewChoice(Seat& seat) {
   ConfirmChoice(seat);
 }
 
+// The player has chosen, or has had no time left. The server fills what is still empty.
 void Match::EndChoice(Seat& seat) {
   FillLineUp(seat);
   int32_t firstHero = seat.lineUp[0];
@@ -532,8 +535,8 @@ void Match::EndChoice(Seat& seat) {
     SpawnHero(seat, firstHero, {RandomPositionNear(info.WaitPos, info.WaitPosRange)});
 }
 
-// The hero with whom the player was seen last in the lobby. Where nobody chooses, everybody has the first one: the
-// lesson has parts for other heroes.
+// The hero with whom the player was seen last in the lobby. Where nobody chooses (AutoSelectCharacter), everybody has
+// the first one: in the lesson another hero is the coach.
 int32_t Match::UsualHeroOf(const Seat& seat) const {
   int32_t heroInLobby = service.server->GetPlayer(seat.Id()).CharacterClassId;
   auto heroes = AllHeroes();

@@ -28,6 +28,7 @@ int32_t Shop::CurrentGoods() const {
   return info.EntityIdList.HasIndex(index) ? info.EntityIdList[static_cast<size_t>(index)] : 0;
 }
 
+// Draws what a pad offers next: from a catalog of things that several pads share, or from its own list.
 void Shop::DrawGoods() {
   auto& self = entity.To<AutoStoreEntity>();
   auto* inType = dynamic_cast<const AutoStoreInTypeInfo*>(&info);
@@ -140,6 +141,7 @@ int32_t Shop::NeedOf(const Fighter& robot) const {
 void Shop::Step() {
   auto* pad = dynamic_cast<const AutoStoreInfo*>(&info);
   if (pad) {
+    // An empty pad waits for its delivery. A full one offers something else now and then, unless the interval is 0.
     bool isEmpty = CurrentGoods() == 0;
     float interval = isEmpty ? pad->DeliveryInterval : pad->RefreshInterval;
     if ((isEmpty || interval > 0) && match.SecondsSince(myOfferTime) >= interval) ChangeGoods();

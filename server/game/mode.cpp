@@ -52,6 +52,7 @@ void Mode::FighterDied(Fighter& dead, Fighter*) {
   }
 }
 
+// Brings a player's hero back after so many seconds, at his start, and then calls `then`.
 void Mode::ReliveIn(Fighter& dead, float seconds, const std::function<void()>& then) {
   int32_t deathCookie = dead.Doing(MyActionType::Die)->Cookie();
   match.After(seconds, [this, &dead, then, deathCookie] {
@@ -107,6 +108,7 @@ void Mode::Award(Fighter& fighter, int32_t points) {
 
 // ---- monsters
 
+// Adds a monster that a robot steers. The more extra levels it gets, the stronger it is.
 Fighter& Mode::AddMonster(int32_t classId, Vector3 pos, int32_t extraLevels, const AIInfo& settings) {
   Pose start{match.ground.Nearest(pos), Facing(-pos)};  // It looks to the middle of the map.
   auto& monster = match.Add<Fighter>(classId, start, Fighter::kMonsterFaction);

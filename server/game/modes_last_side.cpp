@@ -38,7 +38,7 @@ class LastOne : public Mode {
     return takesPart ? kStillIn + match.Score(faction) : -1;
   }
   void FighterDied(Fighter& dead, Fighter* killer) override {
-    if (!dead.seat) return Mode::FighterDied(dead, killer);
+    if (!dead.seat) return Mode::FighterDied(dead, killer);  // a monster; players don't come back
     if (killer && killer->seat && killer->IsFoeOf(dead)) {
       Award(*killer, 1);
       AddScore(killer->Faction(), 1);
@@ -59,7 +59,7 @@ class LastOne : public Mode {
       std::vector<Seat*> group;
       for (auto& fallen : match.seats)
         if (fallen.Faction() == faction) group.push_back(&fallen);
-      if (SidesLeft() > 1) match.SendEarlyResults(group);
+      if (SidesLeft() > 1) match.SendEarlyResults(group);  // Else the match ends below, with a result for all.
     }
     if (SidesLeft() <= 1) match.Finish(LeadingFaction());
   }
@@ -131,6 +131,7 @@ MODE(FreeFight)
 // Flies over the island. Players jump when they like, robots at a random moment, and the rest at the end.
 class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
  public:
+  // It flies in a random direction, and passes the middle of the island by `MaxOffset` metres at most.
   Plane(Match& match, int32_t classId) : BodyOf(match, classId, {}, Quaternion::Euler(0, match.Random(0, 360), 0)) {
     Vector3 middle = info.Center + Rot() * Vector3{match.Random(-info.MaxOffset, info.MaxOffset), 0, 0};
     self.StartPos = middle - Ahead(Rot()) * info.Radius;
@@ -171,7 +172,7 @@ class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
     fighter.Place(fall->Pos);
     constexpr float kMargin = 0.1f;  // Clients are a little behind, and are to show the whole fall.
     fighter.StartAction(fall, kFallTime + kMargin).onEnd = [&fighter](bool) { fighter.AnnouncePose(); };
-    fighter.AddStatus(Type::Invincible, kFallTime + 1);
+    fighter.AddStatus(Type::Invincible, kFallTime + 1);  // and a second to look around
   }
 
   void Step() override {
@@ -313,11 +314,12 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
   // Each circle lies within the one before. The poison waits for PosionDelay seconds, and then moves to the new circle
   // within PosionDuration seconds.
   void StartStep(size_t step) {
-    float before = step == 0 ? info.PosionInitialRaidus : info.PosionRadius[step - 1];
+    float radiusBefore = step == 0 ? info.PosionInitialRaidus : info.PosionRadius[step - 1];
     game.Step = static_cast<int32_t>(step);
     game.RelativeStepStartTime = match.Now();
     game.PreCenter = game.Center;
-    game.Center = match.RandomPositionNear(game.PreCenter, (before - info.PosionRadius[step]) * info.NextStartPercent);
+    float room = radiusBefore - info.PosionRadius[step];  // how far the middle can move within the circle before
+    game.Center = match.RandomPositionNear(game.PreCenter, room * info.NextStartPercent);
     match.Announce<ChijiStepMsg>(MsgType::GAME_CHIJI_STEP, [&](auto& msg) {
       msg.Step = game.Step;
       msg.RelativeStepTime = match.Now();
@@ -358,8 +360,8 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
 
   void MatchStarted() override {
     Chiji::MatchStarted();
-    match.After(static_cast<float>(info.Time), [this] {
-      for (auto& seat : match.seats) ComeBack(seat);  // The dead come back for the last time.
+    match.After(static_cast<float>(info.Time), [this] {  // From then on, death is final.
+      for (auto& seat : match.seats) ComeBack(seat);     // The dead come back for the last time.
       game.Mode = ChijiReliveMode::Death;
       match.Announce(MsgType::GAME_CHIJI_RELIVE_KILL_MODE);
     });

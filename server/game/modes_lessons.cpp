@@ -14,8 +14,8 @@
 namespace sim {
 namespace {
 
-// So the player can try his great skill as often as he likes. While he uses it, his anger is left alone: his client
-// fills it by itself at the end.
+// Fills the hero's anger again, so that the player can try his great skill as often as he likes. While he uses it, his
+// anger is left alone: his client fills it by itself at the end.
 void KeepAngerFull(Fighter& hero) {
   if (hero.self.Anger < hero.self.GetProp(PropType::MaxAnger) && !hero.self.StopAnger()) hero.FillAnger();
 }
@@ -43,6 +43,7 @@ class TrainingNovice : public ModeOf<GameTrainingNovice, GameInfoTrainingNovice>
     if (walksOut) match.Finish(/*winFaction=*/0);
   }
 
+  // A robot plays for the player while his link is lost. It walks out by the gate as soon as that is suggested.
   std::optional<Errand> ErrandOf(Fighter&) override {
     if (!myTipIsShown) return {};
     return Errand{.to = myGate->Pos(), .urgent = true, .within = 0};
@@ -60,6 +61,7 @@ class TrainingNovice : public ModeOf<GameTrainingNovice, GameInfoTrainingNovice>
     if (match.Score(0) >= info.ShowExitTipKillCount) ShowExitTip();
   }
 
+  // The player has picked a weapon from the list that his client shows here. The reply tells its id in the match.
   Ref<IntGameResponse> ChangeWeapon(OwnHero hero, const IntRequest& req) {
     auto& fighter = hero.fighter;
     Require(info.DependWeaponList.contains(req.Val), ErrCode::WEAPON_NOT_EXIST);

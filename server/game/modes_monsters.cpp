@@ -92,6 +92,7 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
 
   // Monsters go for the castle. The players' robots stand before it, and fight whoever strikes it first.
   std::optional<Errand> ErrandOf(Fighter& robot) override {
+    // Only a boss stops for foes on its way.
     if (!robot.seat && IsBoss(robot)) return Errand{.to = myCastle->Pos(), .urgent = !robot.NearestFoe(4), .within = 2};
     if (!robot.seat) return Errand{.to = myCastle->Pos(), .urgent = true, .within = 1.5f, .prey = myCastle};
 

@@ -164,6 +164,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   }
   void FighterDied(Fighter& dead, Fighter*) override {
     if (!info.CanRelive) return;
+    // With each time in a round he has to wait longer.
     ReliveIn(dead, game.GetReliveTime(dead.self), [this, &dead] { game.AddReliveTime(dead.self); });
   }
   int32_t Deeds(const Seat& seat) const override {
@@ -354,6 +355,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   void Explode() {
     constexpr int32_t kDamage = 10'000;  // more than anybody has left
     AnnounceBomb(MsgType::GAME_EXPLODE_C4, C4State::Explode, *myPlanter);
+    // The skill only makes clients show the explosion. Its damage is dealt here.
     myPlanter->SetOffSkill(Bomb().AccessoryC4Info()->ExplosionSkillID, myBomb->Pos());
     for (auto& seat : match.seats)
       if (Distance(seat.fighter->Pos(), myBomb->Pos()) < kBlastRadius)
@@ -386,7 +388,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     myBomb = &match.Add<Pickup>(info.C4ClassID, carrier.Pos(), carrier.Rot());
     myBomb->GiveTo(carrier);
     match.After(timeToBuy, [this] {
-      game.RelativeMatchStartTime = match.Now();
+      game.RelativeMatchStartTime = match.Now();  // The time to buy doesn't count as time of the round.
       match.Announce(MsgType::GAME_C4_START);
     });
   }
@@ -402,6 +404,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     int32_t defenders = game.GetRoleFaction(RoleType::CT);
     auto isOut = [&](int32_t faction) { return !info.CanRelive && Survivors(faction) == 0; };
     bool isLate = seconds >= static_cast<float>(info.MatchTime);
+    // Once the bomb is planted, neither the clock nor the fall of all attackers ends the round.
     if (myBomb->isPlanted && SecondsToBlast() <= 0)
       Explode();
     else if (isOut(defenders))
@@ -585,7 +588,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
 
   Vector3 GateOf(int32_t faction) const { return info.GatePos[static_cast<size_t>(faction)]; }  // the goal it defends
 
-  // The clock runs anew, for so many seconds.
+  // The clock runs anew, for so many seconds. The message tells when it began and how long it runs.
   void AnnounceClock(int32_t type, float seconds) {
     game.RelativeMatchStartTime = match.Now();
     game.TotalTime = seconds;

@@ -82,7 +82,7 @@ void Robot::Think() {
   bool isWeak = me.self.HpPercent() < 0.4f;
   bool fetches = loot && (!foe || isWeak || Distance(me.Pos(), loot->Pos()) < Distance(me.Pos(), foe->Pos()));
   if (fetches) return Fetch(*loot);
-  bool ledAway = isUrgent && foe && isFarFromErrand(foe->Pos(), 5);
+  bool ledAway = isUrgent && foe && isFarFromErrand(foe->Pos(), 5);  // The foe would lead it away from its errand.
   if (foe && !ledAway && Does({Attack, KeepAttack, MonsterAttack, GuideAttack})) return CloseInOn(*foe);
   if (errand)
     FollowErrand(*errand);
@@ -90,8 +90,9 @@ void Robot::Think() {
     Roam();
 }
 
-// The nearest foe, whereby a weaker one counts as nearer, and one who has hurt it or whom the mode names much nearer.
-// Those who have just come back to life are left alone where they do.
+// The foe with the least cost; null when it sees none. The cost is the distance, and less for a weak foe, for the one
+// who has hurt it last, and for the one whom the mode names. Foes who stand where they come back to life are left
+// alone.
 Fighter* Robot::ChooseFoe(const std::optional<Errand>& errand) const {
   constexpr float kGrudgeTime = 4;      // seconds
   constexpr float kGrudge = 5;          // metres
@@ -174,7 +175,7 @@ Aim Robot::AimAt(const Body& target) {
 void Robot::Strike(Fighter& foe) {
   if (match.Now() < myNextStrike || HoldsAttackButton() || me.mount || foe.Doing(Type::Invincible)) return;
   float gap = Distance(me.Pos(), foe.Pos()) - foe.HitRadius();
-  if (gap > 2 && !match.ground.IsClear(me.Pos(), foe.Pos())) return;
+  if (gap > 2 && !match.ground.IsClear(me.Pos(), foe.Pos())) return;  // A wall stands between them.
   if (!Act(foe, gap)) return;
   // The better it plays, the sooner it strikes again. One that plays worse than any player is slower by far.
   constexpr float kMostExtraPause = 1.5f;
@@ -220,7 +221,7 @@ bool Robot::TrySkills(Fighter& foe, float gap) {
     int32_t id = me.SkillIn(slot);
     if (id <= 0) continue;
     auto& skill = SkillOf(id);
-    bool isReckless = CarriesAlong(skill) && Fears(foe);
+    bool isReckless = CarriesAlong(skill) && Fears(foe);  // It would rush at somebody from whom it should run.
     if (!isReckless && Suits(skill, gap) && me.UseSkill(slot, AimAt(foe)) == 0) return true;
   }
   return false;
@@ -239,7 +240,7 @@ bool Robot::TryThrow(Fighter& foe, float gap) {
   return throws && me.ThrowOrPickUp(AimAt(foe)) == 0;
 }
 
-// Whether enough of its side have a use for a skill that heals.
+// Whether enough of its side have a use for a skill that heals: as many as the skill says, or all if there are fewer.
 bool Robot::EnoughMatesNeed(const SkillInfo& skill) const {
   int32_t mates = 0;
   int32_t inNeed = 0;
@@ -325,6 +326,7 @@ bool Robot::Flee(const Fighter& foe, Body* loot) {
   }
 
   Vector3 refuge = Refuge(foe, loot);
+  // A skill that moves its user, such as a dash, brings it there sooner.
   for (int32_t slot = 0; slot < me.info.AllSkillList.Count(); ++slot) {
     int32_t id = me.SkillIn(slot);
     if (id <= 0 || Distance(me.Pos(), refuge) <= 3) continue;

@@ -118,7 +118,7 @@ class Sweeper : public Rover<SweepRobotEntity, SweepRobotInfo> {
     constexpr float kRaceTime = 4;
     float seconds = match.SecondsSince(self.RelativeStartTime);
     bool races = self.Speed != info.Speed;
-    Roll(self.StartAnimTime + seconds * self.Speed, races);
+    Roll(self.StartAnimTime + seconds * self.Speed, /*hurts=*/races);
     if (races && seconds >= kRaceTime) ChangeSpeed(info.Speed);
   }
 

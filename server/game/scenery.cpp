@@ -175,7 +175,7 @@ class Crate : public BodyOf<FixtureEntity, FixtureInfo> {
     self.Hp -= damage;
     if (self.Hp > 0) return;
 
-    match.Remove(*this);
+    match.Remove(*this);  // The crate leaves the map. This object stays valid until the match ends.
     if (auto block = entity.As<FixtureBlockEntity>()) match.ground.SetAreaClosed(block->NavMask, false);
     if (auto keg = entity.As<FixtureSkillEntity>()) blow.source.SetOffSkill(keg->FixtureSkillInfo()->SkillId, Pos());
     SpillContent(*this);

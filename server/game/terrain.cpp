@@ -83,8 +83,8 @@ void Terrain::Change(const Map<int32_t, int32_t>& cells) {
   }
 }
 
-// The cells that got this class then, and still have it, become what follows it, or bare ground. Ice that has melted
-// and frozen again meanwhile lasts longer.
+// The time of cells that got this class at `changeTime` is over. Those that haven't changed since become what follows
+// it, or bare ground. Ice that has melted and frozen again meanwhile lasts longer.
 void Terrain::EndLife(const List<int32_t>& cells, int32_t classId, int32_t changeTime) {
   List<int32_t> unchanged = Empty;
   std::ranges::copy_if(cells, std::back_inserter(unchanged), [&](int32_t cell) {

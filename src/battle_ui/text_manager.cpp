@@ -25,6 +25,6 @@ void TextManager::Init() {
 }
 
 Text TextManager::GetExpMessage(int32_t exp) {
-  auto above = sExpMessages.upper_bound(exp);
-  return above == sExpMessages.begin() ? Text(Empty) : LanguageManager::GetText(std::prev(above)->second);
+  auto next = sExpMessages.upper_bound(exp);  // the first threshold that isn't reached yet
+  return next == sExpMessages.begin() ? Text(Empty) : LanguageManager::GetText(std::prev(next)->second);
 }

@@ -17,7 +17,7 @@ bool ConfigSteps::Fill(std::string_view manager, void (*init)()) { return Steps(
 
 void ConfigSteps::Run() {
   auto steps = std::exchange(Steps(), {});
-  if (steps.empty()) return;
+  if (steps.empty()) return;  // They have run already.
   auto run = [](std::string_view manager, void (*init)()) {
     try {
       if (!init) throw AccessError("no source has this step");
@@ -33,6 +33,7 @@ void ConfigSteps::Run() {
     auto step = steps.extract(manager);
     run(manager, step ? step.mapped() : nullptr);
   }
+  // What is left stands in no order. It runs all the same, so that its tables are there.
   for (auto& [manager, init] : steps) {
     LogUtils::Error("{}: not in the order of the steps", manager);
     run(manager, init);

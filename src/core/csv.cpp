@@ -93,7 +93,7 @@ Json CellJson(std::string_view text, CellType type, ValueKind memberKind) {
       return BoolCell(text);
     case CellType::String:
       return StringCell(text, memberKind);
-    default:
+    default:  // A column of an unknown type, which AddColumns has logged.
       return {};
   }
 }
@@ -121,7 +121,7 @@ struct CsvFile {
   }
   void AddRow(std::vector<std::string_view> row, uint32_t line) {
     while (!row.empty() && row.back().empty()) row.pop_back();
-    if (row.empty()) return;
+    if (row.empty()) return;  // Some programs end a table with lines of mere commas.
     if (row.size() > columns.size()) throw CsvError("more cells than columns");
     row.resize(columns.size());
     cells.insert(cells.end(), row.begin(), row.end());
@@ -148,6 +148,7 @@ List<CsvRow> CsvUtils::Parse(std::string_view text, std::string_view path) {
     bool isComment = start != line.npos && line[start] == '#';
     if (line.empty() || isComment) return;
     try {
+      // The same line, but to be changed: TakeCell takes the quotes off in place.
       char* begin = file->text.data() + (line.data() - file->text.data());
       auto cells = TakeCells(begin, begin + line.size());
       if (next == Types) {
@@ -232,6 +233,7 @@ void CsvRow::Read(size_t column, const ValueType& type, void* value) const {
   if (!cell) Fail(myFile->columns.at(column).name, "the cell is missing");
   auto cellType = myFile->columns[column].type;
   try {
+    // Most cells are texts, which need no detour over JSON.
     if (cellType == CellType::String && type.kind == ValueKind::Text)
       *static_cast<Text*>(value) = *cell;
     else

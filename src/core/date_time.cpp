@@ -48,7 +48,7 @@ int64_t DateTime::LocalOffset() const {
   std::time_t seconds = (ticks - kUnixEpoch) / kTicksPerSecond;
   std::tm local{};
   localtime_r(&seconds, &local);
-  return local.tm_gmtoff * 1000;
+  return local.tm_gmtoff * 1000;  // seconds to milliseconds
 }
 
 DateTime DateTime::Parse(std::string_view text) {

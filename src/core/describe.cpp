@@ -81,7 +81,8 @@ const ClassInfo::Lists& ClassInfo::MakeMemberLists() const {
     if (isOptional) lists->members.back().isOptional = true;
   }
 
-  // Counted from the last member to the first, as each adds one to the count of the member behind it.
+  // Numbers that lie side by side are read and written at once. They are counted from the last member to the first, as
+  // each adds one to the count of the member behind it.
   const Member* behind = nullptr;
   for (auto& member : lists->wireMembers | std::views::reverse) {
     if (member.type == TypeOf<int32_t>) {

@@ -5,7 +5,7 @@
 EventListeners::List& EventListeners::ListToChange() const {
   if (!myList)
     myList = std::make_shared<List>();
-  else if (myList.use_count() > 1)
+  else if (myList.use_count() > 1)  // A call walks over it, and keeps the old one.
     myList = std::make_shared<List>(*myList);
   // Dead listeners are dropped at the end of a call. An event that is never raised would keep them, so they also go
   // before the list needs more memory.

@@ -42,7 +42,7 @@ struct Digits {
     Round(maxDecimals);
     while (!digits.empty() && digits.back() == '0') digits.pop_back();
     if (digits.empty()) point = 0;
-    if (negative && !digits.empty()) out += '-';
+    if (negative && !digits.empty()) out += '-';  // 0 has no sign, also when a small number was rounded to it.
     int wholeDigits = std::max(point, minWholeDigits);
     for (int place = wholeDigits - 1; place >= 0; --place) out += DigitAt(place);
     int decimals = std::max(minDecimals, static_cast<int>(digits.size()) - point);
@@ -100,17 +100,18 @@ void WriteNumber(std::string& out, Digits number, std::string_view format) {
   int decimals = letter.count < 0 ? 2 : letter.count;
   if (letter.letter == 'D')
     return number.Write(out, /*minWholeDigits=*/std::max(letter.count, 1), /*minDecimals=*/0, /*maxDecimals=*/0);
-  if (letter.letter == 'F') return number.Write(out, 1, decimals, decimals);
+  if (letter.letter == 'F') return number.Write(out, /*minWholeDigits=*/1, decimals, decimals);
   if (letter.letter == 'P') {
     number.point += kToPercent;
-    number.Write(out, 1, decimals, decimals);
+    number.Write(out, /*minWholeDigits=*/1, decimals, decimals);
     out += '%';
     return;
   }
 
   // A pattern like "#0.## %": the digits stand between the first and the last of # and 0.
   auto first = format.find_first_of("#0");
-  if (letter.letter != 0 || first == format.npos) return number.Write(out, 1, 0, kAllDecimals);
+  bool isPattern = letter.letter == 0 && first != format.npos;
+  if (!isPattern) return number.Write(out, /*minWholeDigits=*/1, /*minDecimals=*/0, kAllDecimals);
   auto end = format.find_last_of("#0") + 1;
   auto places = format.substr(first, end - first);
   auto wholePlaces = places.substr(0, places.find('.'));
@@ -142,7 +143,7 @@ struct Writer {
     if (auto digits = DigitsOf(value, precision))
       WriteNumber(out, *digits, format);
     else
-      out += fmt::format("{}", value);
+      out += fmt::format("{}", value);  // "inf" or "nan"
   }
 };
 

@@ -111,7 +111,7 @@ void WriteValue(std::string& out, const Json& value, int level) {
     out += std::to_string(value.AsInteger());
   } else if (value.IsNumber()) {
     double number = value.AsNumber();
-    std::string text = std::isfinite(number) ? fmt::format("{}", number) : "null";
+    std::string text = std::isfinite(number) ? fmt::format("{}", number) : "null";  // JSON has no infinity.
     out += text;
   } else if (value.IsString()) {
     WriteString(out, value.AsString());

@@ -32,6 +32,7 @@ void LanguageManager::LaunchInit() {
 
 void LanguageManager::Init() {
   auto texts = ReadLaunchTexts();
+  // Where both tables have a key, the downloaded text counts.
   for (auto& [key, row] : CsvUtils::OpenCSV<Text>("AssetBundles/Config/text.csv", "key")) texts[key] = row;
   Dict = std::move(texts);
   sHasAllTexts = true;

@@ -37,6 +37,7 @@ void LogUtils::Write(LogType type, std::string_view text) {
     std::fprintf(stderr, "%s: %.*s\n", names[static_cast<int>(type)], static_cast<int>(text.size()), text.data());
     listeners = Listeners();
   }
+  // The lock is free again, as a listener may log something itself.
   for (auto& weak : listeners)
     if (auto listener = weak.lock()) (*listener)(type, text);
 }

@@ -7,6 +7,7 @@
 
 // ---- records on the wire
 
+// Reads what another version of the program has written, with fewer members than this one knows, or more.
 void ReadSentMembers(WireReader& in, std::span<const Member> members, void* object, size_t sentCount) {
   auto sent = members.first(std::min(sentCount, members.size()));
   for (auto& member : sent) member.type->read(in, member.AddressIn(object));
@@ -29,7 +30,7 @@ void WriteMembers(WireWriter& out, const ClassInfo& info, const GSerializable* r
   auto& members = info.WireMembers();
   out.ArrayHeader(members.size());
   for (auto *member = members.data(), *end = member + members.size(); member != end;) {
-    if (member->adjacentInts > 0) {  // so many int32_t lie side by side
+    if (member->adjacentInts > 0) {  // That many int32_t members lie side by side.
       out.Ints(static_cast<const int32_t*>(member->AddressIn(record)), member->adjacentInts);
       member += member->adjacentInts;
     } else {
@@ -56,7 +57,7 @@ void WriteMembers(WireWriter& out, const ClassInfo& info, const GSerializable* r
     ReadSentMembers(in, members, object, count);
   } else {
     for (auto *member = members.data(), *end = member + count; member != end;) {
-      if (member->adjacentInts > 0) [[likely]] {  // so many int32_t lie side by side
+      if (member->adjacentInts > 0) [[likely]] {  // That many int32_t members lie side by side.
         in.Ints(static_cast<int32_t*>(member->AddressIn(object)), member->adjacentInts);
         member += member->adjacentInts;
       } else {
@@ -122,6 +123,7 @@ void ReadRecord(WireReader& in, const ClassInfo& declared, AnyRef& value) {
     ReadMembers(in, declared, value);
 }
 
+// Reads the entries of a map, whose keys and records lie `step` bytes apart in memory.
 void ReadRecords(WireReader& in, const ClassInfo& declared, size_t count, size_t step, void* firstKey,
                  AnyRef* firstRecord) {
   auto *keys = static_cast<std::byte*>(firstKey), *records = reinterpret_cast<std::byte*>(firstRecord);
@@ -292,7 +294,7 @@ void Codec<DateTime>::Read(WireReader& in, DateTime& value) {
 void Codec<Color>::FromJson(const Json& json, Color& value) {
   if (!json.IsString()) return FloatsCodec::FromJson(json, value);
   auto& text = json.AsString();
-  bool hasAlpha = text.size() == 9;
+  bool hasAlpha = text.size() == 9;  // "#FF8000FF"
   char* end = nullptr;
   uint32_t number = text.starts_with('#') ? static_cast<uint32_t>(std::strtoul(text.c_str() + 1, &end, 16)) : 0;
   if (!end || *end != 0 || (text.size() != 7 && !hasAlpha)) json.ThrowExpected("a colour like \"#FF8000\"");

@@ -39,7 +39,7 @@ void Object::EndWeakReferences() {
 Object::~Object() { EndWeakReferences(); }
 
 WeakBase::WeakBase(const Object* object) {
-  if (object && object->mySlot != 0) {
+  if (object && object->mySlot != 0) {  // One that is being destroyed has no slot any more.
     mySlot = object->mySlot;
     myUse = Slots[mySlot].use;
   }

@@ -30,6 +30,8 @@ void TimeManager::HandleServerTime(int64_t time, bool forceReset) {
   constexpr float kSlowFrame = 0.2f;         // seconds
   constexpr int64_t kLongestStep = 50;       // milliseconds
   constexpr int64_t kPartOfDifference = 10;  // Each call takes a tenth of the difference away.
+
+  // During a slow frame the message may have waited, so that its time is old.
   if (TimeSynced && LastDeltaTime() > kSlowFrame) return;
   std::lock_guard lock(sMutex);
   int64_t offset = time - DateTime::Now().TotalMilliseconds();

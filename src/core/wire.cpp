@@ -6,7 +6,7 @@ void WireWriter::Grow(size_t size) { myBuffer.resize(std::max({size_t{256}, myBu
 
 void WireWriter::String(std::string_view text) {
   size_t size = text.size();
-  if (size <= 31)
+  if (size <= 31)  // fits into the first byte
     Byte(static_cast<uint8_t>(WireForm::ShortText + size));
   else if (size <= UINT8_MAX)
     TypeAndValue(WireForm::Text8, static_cast<uint8_t>(size));
@@ -31,8 +31,10 @@ void WireWriter::Binary(Bytes bytes) {
 void WireReader::ThrowEnd() { throw WireError("the bytes end within a value"); }
 void WireReader::ThrowDepth() { throw WireError("nested too deeply"); }
 
+// What the format, MessagePack, calls a value that begins with this byte. For the texts of errors.
 static const char* NameOfForm(uint8_t form) {
   static const char* const names[] = {
+      // from WireForm::Nil on
       "nil",       "(never used)", "false",    "true",     "bin 8",    "bin 16",   "bin 32",   "ext 8",
       "ext 16",    "ext 32",       "float 32", "float 64", "uint 8",   "uint 16",  "uint 32",  "uint 64",
       "int 8",     "int 16",       "int 32",   "int 64",   "fixext 1", "fixext 2", "fixext 4", "fixext 8",
@@ -72,7 +74,7 @@ WireReader::IntAndNext<T> WireReader::AnyInt(const uint8_t* from, const uint8_t*
   // Reads a number that is sent as a `Sent`.
   auto read = [&]<class Sent>(Sent) -> IntAndNext<T> {
     if (sizeof(Sent) > sizeof(T) || (std::is_signed_v<Sent> && !isSigned)) ThrowBadCode(form);
-    if (std::is_same_v<Sent, uint8_t> && std::is_same_v<T, int8_t>) ThrowBadCode(form);
+    if (std::is_same_v<Sent, uint8_t> && std::is_same_v<T, int8_t>) ThrowBadCode(form);  // From 128 on: none fits.
     auto value = static_cast<Sent>(in.Raw<std::make_unsigned_t<Sent>>());
     if (!std::in_range<T>(value)) throw WireError("the number is too large for its member");
     return {in.myNext, static_cast<T>(value)};

@@ -362,6 +362,7 @@ void Animator::Advance(Playing& playing, float seconds) {
       callTime += rounds * state->length;
     }
     if (callTime >= before && callTime < after) node->Send(call.operation);
+    // The call may have made the animator play something else, and then the state's other calls no longer count.
     bool playsOther = !(table == playedTable) || playing.state != state || playing.time != after;
     if (playsOther) return;
   }
@@ -420,7 +421,7 @@ void Animator::Step(float seconds) {
       }
     }
     if (seconds != 0) FollowTransition(i);
-    auto layer = At(i);
+    auto layer = At(i);  // a copy, as the tracks may switch on somebody who plays another state
     auto* layerTable = myTable.get();
     if (!isShown) continue;
 

@@ -216,6 +216,7 @@ bool App::Open(const Options& options) {
     open = Screen::OpenWindow(title, options.width, options.height, options.fullScreen);
   if (options.headless) Screen::Resize(options.width, options.height);  // Layouts need a size without a window, too.
   if (!open) return false;
+  // Tests and tools have no window, and stay silent.
   if (Screen::Window() && !Audio::Open()) LogUtils::Info("Sound: no device");
   for (auto& step : StartSteps()) Guard([&] { step.call(); });
   return true;
@@ -235,7 +236,7 @@ void App::RunFrame(double seconds) {
 }
 
 void App::Close() {
-  World::ShutDown();
+  World::ShutDown();  // first, as components may change settings when they are destroyed
   KeyValueStore::Save();
   Audio::Close();
   Screen::Close();

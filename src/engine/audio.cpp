@@ -69,6 +69,8 @@ class Stream {
   static constexpr int kMostAtOnce = 6;          // buffers that one frame fills, so that decoding doesn't hold it up
   static constexpr float kBufferLength = 0.25f;  // seconds
 
+  // Decodes what one buffer takes. With `loops` the beginning of the clip follows its end; otherwise the last piece is
+  // shorter, and then nothing comes.
   std::vector<int16_t> Next(bool loops) {
     auto frames = static_cast<size_t>(kBufferLength * static_cast<float>(myClip.rate));
     auto samples = myReader.Read(frames);
@@ -97,7 +99,7 @@ struct Voice {
   std::unique_ptr<Stream> stream = {};   // of a long clip, while it has a channel
 
   float Pitch() const { return source->pitch > 0 ? std::min(source->pitch, 10.f) : 0; }
-  void CountTime() {
+  void CountTime() {  // brings `played` up to the present
     if (!source || !countedAt) return;
     played += (FrameTime::realNow - *countedAt) * Pitch();
     countedAt = FrameTime::realNow;
@@ -308,7 +310,8 @@ void AudioListener::Disabled() { std::erase(sListeners, this); }
 
 bool Audio::Open() {
   Close();
-  const ALCint attributes[] = {ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE, 0};  // else it is off for many devices
+  // Many devices limit nothing unless they are asked to. The 0 ends the list.
+  const ALCint attributes[] = {ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE, 0};
   return Start(alcOpenDevice(nullptr), attributes);
 }
 
@@ -337,7 +340,7 @@ void Audio::RunFrame() {
     return voice.IsOver();
   });
   for (auto& voice : sVoices)
-    if (!voice.countedAt) Begin(voice);  // a new one
+    if (!voice.countedAt) Begin(voice);  // a new one, whose node is in its place by now
   ReopenLostDevice();
   if (!sDevice.device) return;
 

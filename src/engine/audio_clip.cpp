@@ -37,7 +37,7 @@ struct AudioReader::State {
 
 AudioReader::AudioReader(std::string_view file) : myState(new State{file}) {
   ov_callbacks callbacks = {State::Read, State::Seek, /*close_func=*/nullptr, State::Tell};
-  if (ov_open_callbacks(myState.get(), &myState->ogg, nullptr, 0, callbacks) != 0)
+  if (ov_open_callbacks(myState.get(), &myState->ogg, /*bytesReadBefore=*/nullptr, /*theirCount=*/0, callbacks) != 0)
     throw AccessError("no Ogg Vorbis file");
   // A file may hold several sounds, one after the other, and each could have other channels.
   if (ov_streams(&myState->ogg) != 1) {

@@ -42,7 +42,7 @@ static Lighting LightFor(uint32_t layers) {
             .shadowStrength = sun->shadowStrength,
             .haze = sun->haze};
   }
-  return {};
+  return {};  // an ordinary day
 }
 
 CameraView Camera::View() const {

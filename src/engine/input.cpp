@@ -101,7 +101,8 @@ void Input::SetKeyHeld(KeyCode key, bool isDown) {
   bool isWriting = field && field->IsFocused();
   // Keys from LeftControl on are Control, Shift and Alt, which write nothing by themselves.
   bool isTyped = isWriting && key != KeyCode::Escape && key < KeyCode::LeftControl;
-  if (!isDown || !isTyped) sKeys[key].Set(isDown);  // What is typed doesn't steer the game.
+  // What is typed doesn't steer the game. But a key that was held before can always be let go of.
+  if (!isDown || !isTyped) sKeys[key].Set(isDown);
   if (isDown && field) field->Key(key);
 }
 

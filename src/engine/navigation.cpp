@@ -54,11 +54,13 @@ struct NavMesh::Data {
     if (IsInRange(middle)) query.findNearestPoly(&middle.x, &extents.x, &filter, &spot.polygon, &spot.position.x);
     return spot;
   }
+  // Where a vertical line through the point meets the mesh. Polygon 0 when it doesn't within kHeight.
   Spot StraightBelowOrAbove(Vector3 point, uint32_t areas) {
     constexpr float kSlack = 0.02f;  // units to each side
     constexpr float kHeight = 3;     // units up and down
     Open(areas);
     Spot spot = NearestInBox(point, {kSlack, kHeight, kSlack});
+    // In a corner of the box the mesh may still be further away.
     return spot.polygon && FlatDistance(spot.position, point) <= kSlack ? spot : Spot();
   }
   // Looks at all polygons, which takes long.
@@ -69,7 +71,7 @@ struct NavMesh::Data {
       bool isOpen = tile.polys[i].flags != 0;
       if (!isOpen) continue;
       Spot spot{mesh.getPolyRefBase(&tile) | static_cast<dtPolyRef>(i), {}};
-      query.closestPointOnPoly(spot.polygon, &to.x, &spot.position.x, nullptr);
+      query.closestPointOnPoly(spot.polygon, &to.x, &spot.position.x, /*isAbove=*/nullptr);
       if (!nearest.polygon || Vector3::Distance(spot.position, to) < Vector3::Distance(nearest.position, to))
         nearest = spot;
     }
@@ -88,7 +90,7 @@ struct NavMesh::Data {
   // The point moved up or down onto the polygon.
   Vector3 OnSurface(dtPolyRef polygon, Vector3 point) const {
     Vector3 closest = point;
-    if (IsInRange(point)) query.closestPointOnPoly(polygon, &point.x, &closest.x, nullptr);
+    if (IsInRange(point)) query.closestPointOnPoly(polygon, &point.x, &closest.x, /*isAbove=*/nullptr);
     return {point.x, closest.y, point.z};
   }
 };
@@ -105,7 +107,7 @@ Ref<NavMesh> NavMesh::Read(std::string_view baked) {
   // Bake has stored the size in the field that the library leaves to its users, so that a file cut short is noticed.
   if (baked.empty() || header.userId != baked.size() ||
       dtStatusFailed(
-          data.mesh.init(reinterpret_cast<uint8_t*>(data.bytes.data()), static_cast<int>(baked.size()), 0)) ||
+          data.mesh.init(reinterpret_cast<uint8_t*>(data.bytes.data()), static_cast<int>(baked.size()), /*flags=*/0)) ||
       dtStatusFailed(data.query.init(&data.mesh, /*maxNodes=*/2048)))
     throw AccessError("this is no navigation mesh");
   return read;
@@ -160,14 +162,14 @@ NavMesh::Hit NavMesh::Raycast(Vector3 from, Vector3 to, uint32_t mask) const {
 Vector3 NavMesh::Move(Vector3 from, Vector3 step, uint32_t mask) const {
   // In one long piece the library would find a way around obstacles, so the step is taken in short ones.
   constexpr float kLongestPiece = 0.5f;  // units
-  constexpr float kMostPieces = 400;
+  constexpr float kMostPieces = 400;     // A very long step has longer ones.
   auto spot = myData->Nearest(from, mask);
   if (!spot.polygon || !step.IsFinite()) return from;
   float pieces = std::clamp(std::ceil(FlatDistance(step, {}) / kLongestPiece), 1.f, kMostPieces);
   Vector3 piece = Vector3{step.x, 0, step.z} * (1 / pieces);
   for (float i = 0; i < pieces; ++i) {
     Vector3 wanted = spot.position + piece, reached = spot.position;
-    dtPolyRef passed[32];
+    dtPolyRef passed[32];  // by this one piece
     int count = 0;
     myData->query.moveAlongSurface(spot.polygon, &spot.position.x, &wanted.x, &myData->filter, &reached.x, passed,
                                    &count, std::size(passed));
@@ -188,10 +190,10 @@ std::vector<Vector3> NavMesh::Path(Vector3 from, Vector3 to, uint32_t mask) cons
   if (count == 0) return {};
   bool reachesEnd = polygons[count - 1] == end.polygon;
   // Without a way to the end, the path leads to the nearest point that can be reached.
-  if (!reachesEnd) query.closestPointOnPoly(polygons[count - 1], &to.x, &end.position.x, nullptr);
+  if (!reachesEnd) query.closestPointOnPoly(polygons[count - 1], &to.x, &end.position.x, /*isAbove=*/nullptr);
   std::vector<Vector3> corners(static_cast<size_t>(count) + 2);
-  query.findStraightPath(&start.position.x, &end.position.x, polygons, count, &corners[0].x, nullptr, nullptr, &count,
-                         static_cast<int>(corners.size()));
+  query.findStraightPath(&start.position.x, &end.position.x, polygons, count, &corners[0].x, /*flags=*/nullptr,
+                         /*polygonsOfCorners=*/nullptr, &count, static_cast<int>(corners.size()));
   corners.resize(static_cast<size_t>(count));
   return corners;
 }

@@ -35,6 +35,7 @@ std::vector<Vector3> Rim(const NavShape& shape, float level) {
   std::vector<Vector3> corners;
   int count = shape.round ? 24 : 4;  // corners
   for (int i = 0; i < count; ++i) {
+    // They begin half a step from the axis, so that each of four corners lies in a quarter of its own.
     float angle = (static_cast<float>(i) + 0.5f) * 2 * std::numbers::pi_v<float> / static_cast<float>(count);
     Vector3 corner{std::sin(angle) / 2, level, std::cos(angle) / 2};
     if (!shape.round) corner = {std::copysign(0.5f, corner.x), level, std::copysign(0.5f, corner.z)};

@@ -30,7 +30,7 @@ std::unique_ptr<Node> Node::MakeTemplate(std::string name) {
 void Node::AddToParent(Node* parent) {
   myParent = parent;
   (parent ? parent->myChildren : WorldLists::roots).push_back(this);
-  bool inScene = !parent || parent->myInScene;
+  bool inScene = !parent || parent->myInScene;  // Without a parent it has become a root of the scene.
   if (inScene != myInScene) {
     auto mark = [&](auto& self, Node* node) -> void {  // the whole tree
       node->myInScene = inScene;
@@ -43,7 +43,7 @@ void Node::AddToParent(Node* parent) {
 }
 
 void Node::RemoveFromParent() {
-  auto removeFrom = [&](std::vector<Node*>& list) {
+  auto removeFrom = [&](std::vector<Node*>& list) {  // searched from its end, where most are taken away
     auto found = std::find(list.rbegin(), list.rend(), this);
     if (found != list.rend()) list.erase(std::next(found).base());  // the found one itself, as a forward iterator
   };
@@ -118,14 +118,14 @@ void Node::Destroy(double delay) {
   if (!myInScene && !myParent) throw AccessError("a template is destroyed by its owner: " + name);
   if (delay > 0) return WorldLists::timed.push_back({Weak<Node>(this), FrameTime::now + delay});
   if (myDoomed) return;
-  RemoveFromParent();
+  RemoveFromParent();  // before it is marked: of a doomed child the parent wouldn't hear that it goes
   myDoomed = true;
   (myParent ? myParent->myDoomedChildren : WorldLists::doomedRoots).push_back(this);
   WorldLists::doomed.emplace_back(this);
 }
 
 void Node::SurviveSceneLoads() {
-  if (myParent) SetParent(nullptr);
+  if (myParent) SetParent(nullptr);  // Only roots survive, with all below them.
   mySurvives = true;
 }
 
@@ -267,7 +267,7 @@ std::unique_ptr<Node> Node::CopyAsTemplate() const { return std::unique_ptr<Node
 
 Node* Node::CopyTree() const {
   std::vector<const Node*> copied;  // each has its copy in myCopy
-  Node* copy = CopyNodes(nullptr, copied);
+  Node* copy = CopyNodes(/*parent=*/nullptr, copied);
 
   // The copied members still refer to the nodes and components of the original. Those that were copied are replaced.
   auto redirect = [](WeakBase& reference, void*) {
@@ -290,7 +290,7 @@ Node* Node::CopyTree() const {
     for (auto& component : original->myCopy->myComponents) {
       for (auto& member : component->GetClass().Members()) {
         if (member.type->hasSceneReferences)
-          member.type->visitSceneReferences(member.AddressIn(component.get()), redirect, nullptr);
+          member.type->visitSceneReferences(member.AddressIn(component.get()), redirect, /*context=*/nullptr);
       }
     }
   }

@@ -87,7 +87,8 @@ void ParticleSystem::Simulate(double seconds) {
   double end = myTime;  // of the time in which new particles come
   if (!loop) {
     end = std::min<double>(end, duration);
-    bool isOver = myTime >= duration && end <= from && myParticles.empty();
+    bool bringsNoMore = end <= from;  // Otherwise some may be born below, in the last part of the turn.
+    bool isOver = myTime >= duration && bringsNoMore && myParticles.empty();
     if (isOver && myState == State::Plays) myState = State::Over;
   }
   if (!emission || end <= from) return;
@@ -95,17 +96,19 @@ void ParticleSystem::Simulate(double seconds) {
   // In a long step, particles that were born before this time have ended again. They are only counted.
   double firstAlive = std::max(from, myTime - Largest(lifetime));
   if (rate > 0) {
+    // With each whole number that myDue reaches, a particle is born.
     myDue += (end - from) * rate;
     auto count = ClampTo<int64_t>(myDue);
     auto first = std::max<int64_t>(1, ClampTo<int64_t>(myDue - (end - firstAlive) * rate));
     for (int64_t i = first; i <= count; ++i) {
-      double birth = end - (myDue - static_cast<double>(i)) / rate;
+      double birth = end - (myDue - static_cast<double>(i)) / rate;  // when myDue would have reached i
       Emit(birth, myEmitted + static_cast<uint64_t>(i));
     }
     myDue -= static_cast<double>(count);
     myEmitted += static_cast<uint64_t>(count);
   }
 
+  // The bursts come again in each turn.
   double turnLength = std::max(duration, 0.01f);
   for (auto turn = ClampTo<int64_t>(firstAlive / turnLength); static_cast<double>(turn) * turnLength < end; ++turn) {
     for (size_t i = 0; i < bursts.size(); ++i) {
@@ -180,7 +183,8 @@ void ParticleRenderer::Paint(Painter& painter) const {
   // With `nearer` they are moved towards the camera and shrunk by as much, so that they look the same.
   auto camera = nearer > 0 ? Camera::Main() : nullptr;
   Vector3 eye = camera ? camera->node->Position() : Vector3();
-  float pull = camera ? std::min(0.5f, nearer / Vector3::Distance(eye, node->Position())) : 0;  // part of the way
+  // The part of the way to the camera that they are moved, at most half of it.
+  float pull = camera ? std::min(0.5f, nearer / Vector3::Distance(eye, node->Position())) : 0;
   for (size_t i = 0; i < system->Count(); ++i) {
     auto particle = system->At(i);
     Vector3 position = painter.transform.TransformPoint(particle.position);

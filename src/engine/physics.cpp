@@ -71,8 +71,8 @@ std::optional<RaycastHit> Physics::Raycast(const Ray& given, float maxDistance, 
 // Moves in pieces that are shorter than half its radius, and after each it is pushed out of what it touches. In longer
 // ones it could pass through thin colliders.
 void CharacterController::Move(Vector3 step) {
-  constexpr float kMostPieces = 200;
-  constexpr float kGroundSlope = 0.7f;  // What pushes up more steeply than that counts as ground.
+  constexpr float kMostPieces = 200;    // A very long step has longer ones.
+  constexpr float kGroundSlope = 0.7f;  // What pushes it up at 45 degrees or more counts as ground.
   Vector3 scale = node->Scale(), start = node->ToWorld(center), middle = start;
   float worldRadius = radius * std::max(std::abs(scale.x), std::abs(scale.z));
   if (!IsActive() || !step.IsFinite() || worldRadius <= 0) return;
@@ -82,7 +82,8 @@ void CharacterController::Move(Vector3 step) {
   for (float i = 0; i < pieces; ++i) {
     middle += step * (1 / pieces);
     for (auto* collider : sColliders) {
-      if (collider->node->IsBelow(*node)) continue;
+      bool isOwn = collider->node->IsBelow(*node);
+      if (isOwn) continue;
       Vector3 onAxis = middle;  // the point of the capsule's axis that is nearest to the collider
       onAxis.y = std::clamp(collider->ClosestPoint(middle).y, middle.y - halfAxis, middle.y + halfAxis);
       Vector3 away = onAxis - collider->ClosestPoint(onAxis);

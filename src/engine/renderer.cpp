@@ -110,7 +110,8 @@ Bounds ModelRenderer::LocalBounds() const {
   constexpr float kRoomToMove = 0.4f;   // units around the pose in which it is measured
   if (updateWhenOffscreen) return {{}, {kEverywhere, kEverywhere, kEverywhere}};
   if (myBounds) return *myBounds;
-  Vector3 scale = node->Scale(), min, max;
+  Vector3 min, max;  // The box always holds the node's own place, which is 0.
+  Vector3 scale = node->Scale();
   if (scale.x * scale.y * scale.z == 0) return {};  // It can be measured once it has grown.
   Matrix4 worldToOwn = LocalToWorld().Inverse();
   EachPart(*node, /*includeHidden=*/true, [&](const ModelPart& part, const Matrix4& toWorld) {
@@ -125,7 +126,7 @@ Bounds ModelRenderer::LocalBounds() const {
 }
 
 void ModelRenderer::Draw(SceneDrawer& drawer) {
-  MeshRenderer::Draw(drawer);
+  MeshRenderer::Draw(drawer);  // its own mesh, if it has one
   if (materials.empty()) return;
   EachPart(*node, /*includeHidden=*/false, [&](const ModelPart& part, const Matrix4& toWorld) {
     Color tint = color * part.color;
@@ -163,7 +164,7 @@ Bounds SpriteRenderer::LocalBounds() const {
 }
 
 static auto LayoutOf(const TextMesh& mesh) {
-  constexpr float kPixelsPerLetter = 64;  // as which the letters are drawn before they are put into the world
+  constexpr float kPixelsPerLetter = 64;  // the height in which letters are drawn, to be scaled to their size in units
   return TextLayout::Of(mesh.text, {.size = mesh.size,
                                     .scale = kPixelsPerLetter / mesh.size,
                                     .outline = mesh.outlineWidth * mesh.size,

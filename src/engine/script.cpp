@@ -46,7 +46,7 @@ void CallScript(lua_State* L, int arguments, int results) {
 void LuaTable::Set(const char* name, std::string_view text) {
   auto* L = myTable->PutOnStack();
   lua_pushlstring(L, text.data(), text.size());
-  lua_setfield(L, -2, name);
+  lua_setfield(L, -2, name);  // -2 is the table, as the text lies above it.
   lua_pop(L, 1);
 }
 void LuaTable::Set(const char* name, Object* object) {
@@ -81,6 +81,10 @@ std::function<void()> LuaTable::GetFunction(const char* name) const {
 namespace {
 
 constexpr const char* kOnlySourceText = "t";  // a mode of Lua's loading functions
+
+// Lua calls the functions that take a lua_State alone. They find their arguments on its stack from index 1 on, leave
+// their results on top, and return how many results these are. Their upvalues are values that they got for good when
+// they were made.
 
 // print and LogUtils: writes its arguments as one line, with tabs between them.
 template <LogType Type>
@@ -120,18 +124,19 @@ int Search(lua_State* L) {
 // Lua's own `load`, but only for source texts: nobody checks compiled chunks. The original is the first upvalue. It
 // takes the mode as its third argument, and as the fourth one a table of globals, if there is one.
 int Load(lua_State* L) {
-  lua_settop(L, 4);
+  lua_settop(L, 4);  // Arguments that were left out are nil.
   bool hasEnvironment = !lua_isnil(L, 4);
   lua_pushstring(L, kOnlySourceText);
   lua_replace(L, 3);
   lua_pushvalue(L, lua_upvalueindex(1));
   lua_insert(L, 1);
+  // The original is now the first of five values. A nil as the last one would leave the chunk without globals.
   if (!hasEnvironment) lua_settop(L, 4);
   lua_call(L, hasEnvironment ? 4 : 3, LUA_MULTRET);
   return lua_gettop(L);
 }
 
-// Takes all functions out of a library but these.
+// Puts another table in place of a library's one, with no more than these of its functions.
 void KeepOnly(lua_State* L, const char* table, std::initializer_list<const char*> names) {
   lua_newtable(L);
   lua_getglobal(L, table);
@@ -211,7 +216,7 @@ LuaEnv::LuaEnv() {
 }
 
 LuaEnv::~LuaEnv() {
-  ScriptClass::Close();
+  ScriptClass::Close();  // No method is replaced any more.
   auto* L = ScriptValues::lua;
   ++ScriptValues::environment;  // Whoever still holds a table or function of this one can tell that it has ended.
   lua_close(L);

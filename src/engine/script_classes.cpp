@@ -140,7 +140,7 @@ int32_t FindScript(const HookMethod& method, void* self) {
 bool RunsReplacement(const HookMethod& method, void* self) {
   if (std::this_thread::get_id() != sScriptThread) return false;
   if (sNextRunsOriginal != &method) return FindScript(method, self) != 0;
-  sNextRunsOriginal = nullptr;
+  sNextRunsOriginal = nullptr;  // It counted for this call alone.
   return false;
 }
 
@@ -562,8 +562,8 @@ int FindGlobal(lua_State* L) {
   if (lua_type(L, 2) != LUA_TSTRING) return 0;
   std::string_view name = lua_tostring(L, 2);
   if (!ScriptClass::InfoOf(name) && !All().byName.contains(name)) return 0;
-  lua_newtable(L);
-  lua_newtable(L);
+  lua_newtable(L);  // for the class
+  lua_newtable(L);  // its metatable
   lua_pushvalue(L, 2);
   lua_pushcclosure(L, ClassMember, 1);
   lua_setfield(L, -2, "__index");
@@ -602,7 +602,7 @@ void ScriptClass::Close() {
 
 const ClassInfo* ScriptClass::InfoOf(std::string_view name) {
   static std::unordered_map<std::string_view, const ClassInfo*> infos;
-  if (infos.size() < ClassInfo::All().size())
+  if (infos.size() < ClassInfo::All().size())  // More have been registered since the last call.
     for (auto* info : ClassInfo::All()) infos.emplace(info->name, info);
   auto found = infos.find(name);
   return found == infos.end() ? nullptr : found->second;
@@ -619,6 +619,7 @@ std::string ScriptClass::NameOf(const std::type_info& type) {
   std::string name;
   for (const char* c = text ? text : type.name(); *c; ++c) {
     if (std::string_view(c).starts_with(kUnnamed)) c += kUnnamed.size();
+    // Of the two colons between names the first is left out, and the second becomes a point.
     if (c[0] != ':' || c[1] != ':') name += c[0] == ':' ? '.' : c[0];
   }
   std::free(text);

@@ -1,5 +1,6 @@
 // What scripts can do with the records, objects, lists, maps, functions and events of the client. Each function here is
-// the operation of a metatable, as __index, and finds its arguments on the stack from 1 on.
+// the operation of a metatable, as __index. It finds its arguments on the stack from 1 on, leaves its results on top,
+// and returns how many these are. Its upvalues are values that it got for good when it was made.
 
 #include "engine/script_classes.h"
 #include "engine/script_values.h"
@@ -21,7 +22,7 @@ int ObjectIndex(lua_State* L) {
       ScriptClass::PushMember(L, typeid(Object), name);
       if (!lua_isnil(L, -1)) return 1;
     }
-    auto described = object.GetMembers();
+    auto described = object.GetMembers();  // throws for a destroyed object
     if (auto* member = FindMember(described.members, name)) {
       PushValue(L, *member->type, member->AddressIn(described.address), ScriptLifetime::ThisCall,
                 {.parent = 1, .member = member});
@@ -267,7 +268,7 @@ void ScriptValues::Open(lua_State* L) {
              {{"__index", ValueIndex}, {"__newindex", ValueNewIndex}, {"__len", ValueLength}, {"__pairs", ValuePairs}});
   DefineKind(L, "function", {{"__call", FunctionCall}});
   DefineKind(L, "event", {{"__call", EventRaise}});
-  luaL_getmetatable(L, "event");
+  luaL_getmetatable(L, "event");  // gets the methods event:Add and event:Remove
   lua_newtable(L);
   lua_pushcfunction(L, EventChange<true>);
   lua_setfield(L, -2, "Add");

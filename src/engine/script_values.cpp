@@ -17,7 +17,9 @@ using Types = std::unordered_map<std::string_view, const ValueType*>;
 
 // Adds a type with those of its items, keys and members.
 void Collect(Types& types, const ValueType* type) {
-  if (!type || !types.emplace(type->pointerType->name(), type).second) return;
+  if (!type) return;
+  bool isNew = types.emplace(type->pointerType->name(), type).second;
+  if (!isNew) return;  // A type may lead back to itself.
   Collect(types, type->item);
   Collect(types, type->key);
   if (type->members)
@@ -113,7 +115,7 @@ Json ReadJson(lua_State* L, int index, int level = 0) {
     return items;
   }
   Json::Object members;
-  for (lua_pushnil(L); lua_next(L, index); lua_pop(L, 1)) {
+  for (lua_pushnil(L); lua_next(L, index); lua_pop(L, 1)) {  // puts each name on the stack, and its value above it
     if (lua_type(L, -2) != LUA_TSTRING) Fail(L, -2, "a name");
     members.emplace_back(ReadText(L, -2), ReadJson(L, -1, level + 1));
   }
@@ -176,11 +178,11 @@ uint64_t CallIdFor(ScriptLifetime life) {
 void PushHandle(lua_State* L, Ref<RefCounted> record, Object* scene) {
   const void* address = record ? static_cast<const void*>(record.get()) : scene;
   if (!address) return lua_pushnil(L);
-  luaL_getsubtable(L, LUA_REGISTRYINDEX, "objects");
+  luaL_getsubtable(L, LUA_REGISTRYINDEX, "objects");  // the handles by the addresses of their objects
   if (lua_rawgetp(L, -1, address) == LUA_TUSERDATA) {
     auto* known = HandleAt<ObjectHandle>(L, -1);
     // Another object may have lain there before.
-    if (record ? known->record == record : known->scene == scene) return lua_remove(L, -2);
+    if (record ? known->record == record : known->scene == scene) return lua_remove(L, -2);  // leaves the handle
   }
   lua_pop(L, 1);
   auto& handle = NewHandle<ObjectHandle>(L, "object");
@@ -208,7 +210,7 @@ ScriptValues::OwnedValue RoomFor(const HookType& type) {
     case HookType::Scene:
       return Make<Weak<Object>>();
     case HookType::Function:
-      return {type.function->copy(nullptr), type.function->drop};
+      return {type.function->copy(/*function=*/nullptr), type.function->drop};
     case HookType::Optional:
     case HookType::Items:
       return {type.items->make(), type.items->drop};
@@ -278,9 +280,9 @@ void PushValue(lua_State* L, const ValueType& type, void* address, ScriptLifetim
   switch (type.kind) {
     case ValueKind::Record:
     case ValueKind::Asset:
-      return PushHandle(L, *static_cast<Ref<RefCounted>*>(address), nullptr);
+      return PushHandle(L, *static_cast<Ref<RefCounted>*>(address), /*scene=*/nullptr);
     case ValueKind::Scene:
-      return PushHandle(L, nullptr, static_cast<Weak<Object>*>(address)->get());
+      return PushHandle(L, /*record=*/nullptr, static_cast<Weak<Object>*>(address)->get());
     case ValueKind::DateTime:
       return lua_pushinteger(L, static_cast<DateTime*>(address)->ticks);
     case ValueKind::Binary: {
@@ -433,15 +435,16 @@ void* ScriptValues::ObjectAs(lua_State* L, int index, const std::type_info& type
   return isSameStruct ? AddressOf(L, index) : nullptr;
 }
 
-void ScriptValues::PushObject(lua_State* L, Object* object) { PushHandle(L, nullptr, object); }
+void ScriptValues::PushObject(lua_State* L, Object* object) { PushHandle(L, /*record=*/nullptr, object); }
 
 void ScriptValues::PushObjectAt(lua_State* L, void* address, const std::type_info& type, ScriptLifetime life) {
   if (!address) return lua_pushnil(L);
-  // A script can't keep a record that is still being made, nor anything that is being destroyed. Those are only lent.
+  // A script can't keep a record that is still being made, which nobody holds yet, nor anything that is being
+  // destroyed, to which no Weak leads any more. Those are only lent.
   if (auto* scene = ScriptClass::SceneObjectAt(address, type); Weak<Object>(scene))
-    return PushHandle(L, nullptr, scene);
+    return PushHandle(L, /*record=*/nullptr, scene);
   if (auto* record = ScriptClass::CountedAt(address, type); record && record->IsHeld())
-    return PushHandle(L, Ref<RefCounted>(record), nullptr);
+    return PushHandle(L, Ref<RefCounted>(record), /*scene=*/nullptr);
   auto& handle = NewHandle<ObjectHandle>(L, "object");
   handle.plain = address;
   handle.type = &type;
@@ -455,7 +458,7 @@ void ScriptValues::PushNew(lua_State* L, const std::string& typeName, size_t ite
   };
   for (auto& [id, type] : AllTypes()) {
     if (!type->container || !isWanted(ScriptClass::NameOf(*type->pointerType))) continue;
-    PushValue(L, *type, nullptr, ScriptLifetime::Copy);
+    PushValue(L, *type, /*address=*/nullptr, ScriptLifetime::Copy);
     for (size_t i = 0; i < items; ++i) type->container->find(HandleAt<ValueHandle>(L, -1)->address, &i, /*add=*/true);
     return;
   }
@@ -491,13 +494,14 @@ void ScriptValues::Push(lua_State* L, const HookType& type, void* address, Scrip
     case HookType::CString:
       return void(lua_pushstring(L, *static_cast<const char**>(address)));
     case HookType::Record:
-      return PushHandle(L, *static_cast<Ref<RefCounted>*>(address), nullptr);
+      return PushHandle(L, *static_cast<Ref<RefCounted>*>(address), /*scene=*/nullptr);
     case HookType::Scene:
-      return PushHandle(L, nullptr, static_cast<Weak<Object>*>(address)->get());
+      return PushHandle(L, /*record=*/nullptr, static_cast<Weak<Object>*>(address)->get());
     case HookType::Pointer:
     case HookType::Lasting: {
       void* target = *static_cast<void**>(address);
       if (type.kind == HookType::Lasting) life = ScriptLifetime::Lasting;
+      // What a pointer leads to isn't copied.
       if (life == ScriptLifetime::Copy) life = ScriptLifetime::ThisCall;
       auto* value = target ? FindType(*type.id) : nullptr;  // known for rows of tables
       return value ? PushValue(L, *value, target, life) : PushObjectAt(L, target, ScriptClass::Pointee(*type.id), life);
@@ -582,7 +586,7 @@ void ScriptValues::Read(lua_State* L, int index, const HookType& type, void* add
       if (type.kind == HookType::Optional) return add(index);
       for (lua_Integer i = 1, count = luaL_len(L, index); i <= count; ++i) {
         lua_geti(L, index, i);
-        add(-1);
+        add(/*itemIndex=*/-1);
         lua_pop(L, 1);
       }
       return;

@@ -29,7 +29,7 @@ class Reader {
   explicit Reader(std::string_view source) : mySource(source) {}
 
   std::unique_ptr<Node> Read(const Json& json) {
-    std::unique_ptr<Node> root(Build(json, nullptr));
+    std::unique_ptr<Node> root(Build(json, /*parent=*/nullptr));
     // Members may refer to any node of the template, so they are set when all of its nodes are there.
     for (auto& part : myPending) TryOrLog(*part.members, [&] { Fill(*part.component, *part.members); });
     return root;

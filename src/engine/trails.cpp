@@ -10,7 +10,7 @@ REGISTER_COMPONENT(WeaponTrail)
 
 namespace {
 
-constexpr size_t kMostPoints = 1000;
+constexpr size_t kMostPoints = 1000;  // of one ribbon, whose corners are counted in 16 bits
 
 // Paints a ribbon. The points of its two sides come in turn.
 void PaintRibbon(Painter& painter, const Renderer& renderer, const std::vector<PaintPoint>& edges) {
@@ -21,6 +21,7 @@ void PaintRibbon(Painter& painter, const Renderer& renderer, const std::vector<P
   painter.Triangles(edges, indices, hasMaterial ? renderer.materials[0]->GetTexture("_MainTex") : nullptr);
 }
 
+// The upright box around some points and all that lies up to `margin` beside them.
 Bounds Around(const auto& points, float margin) {
   if (points.empty()) return {};
   Vector3 min = points[0], max = min, room{margin, margin, margin};
@@ -39,6 +40,7 @@ Vector3 PointOnCurve(const std::vector<Vector3>& points, float position) {
     return points[static_cast<size_t>(
         std::clamp(static_cast<int>(position) + step, 0, static_cast<int>(points.size()) - 1))];
   };
+  // At each point the curve runs parallel to the line between the point's neighbours.
   float t = position - std::floor(position), u = 1 - t;
   return neighbour(0) * (u * u * (1 + 2 * t)) + neighbour(1) * (t * t * (1 + 2 * u)) +
          ((neighbour(1) - neighbour(-1)) * u - (neighbour(2) - neighbour(0)) * t) * (t * u / 2);
@@ -142,7 +144,8 @@ void WeaponTrail::LateFrame() {
     myOpacity -= FrameTime::delta / myFadeTime;
     if (myOpacity <= 0) return Stop();
   }
-  size_t kept = std::min(myTips.size() + 1, static_cast<size_t>(std::max(maxFrame, 2)));
+  int32_t mostKept = std::max(maxFrame, 2);  // With only one place of the blade there is no surface to draw.
+  size_t kept = std::min(myTips.size() + 1, static_cast<size_t>(mostKept));
   myBases.insert(myBases.begin(), node->ToWorld(base));
   myBases.resize(kept);
   myTips.insert(myTips.begin(), node->ToWorld(tip));
@@ -150,7 +153,9 @@ void WeaponTrail::LateFrame() {
 }
 
 Bounds WeaponTrail::LocalBounds() const {
-  return Around(myTips, myTips.empty() ? 0 : Vector3::Distance(myTips[0], myBases[0]));
+  // No other end of the blade is farther from its tip than the blade is long.
+  float bladeLength = myTips.empty() ? 0 : Vector3::Distance(myTips[0], myBases[0]);
+  return Around(myTips, bladeLength);
 }
 
 void WeaponTrail::Paint(Painter& painter) const {

@@ -32,7 +32,7 @@ class WebThread {
   WebThread() {
     curl_global_init(CURL_GLOBAL_DEFAULT);
     myMulti = curl_multi_init();
-    curl_multi_setopt(myMulti, CURLMOPT_MAX_HOST_CONNECTIONS, 8L);
+    curl_multi_setopt(myMulti, CURLMOPT_MAX_HOST_CONNECTIONS, 8L);  // Further requests to the same server wait.
     myThread = std::thread([this] { Work(); });
   }
   ~WebThread() {
@@ -58,7 +58,7 @@ class WebThread {
       // New requests and bytes that come end the wait at once. But nobody tells when a transfer is given up, so while
       // there are any, we look ten times a second.
       int longestWait = myRunning.empty() ? 60'000 : 100;  // milliseconds
-      curl_multi_poll(myMulti, nullptr, 0, longestWait, nullptr);
+      curl_multi_poll(myMulti, /*otherSockets=*/nullptr, /*theirCount=*/0, longestWait, nullptr);
     }
     for (auto& [easy, transfer] : myRunning) Close(easy);
   }
@@ -75,7 +75,7 @@ class WebThread {
     curl_easy_setopt(easy, CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
     curl_easy_setopt(easy, CURLOPT_FOLLOWLOCATION, 1L);
     curl_easy_setopt(easy, CURLOPT_MAXREDIRS, 10L);
-    curl_easy_setopt(easy, CURLOPT_NOSIGNAL, 1L);
+    curl_easy_setopt(easy, CURLOPT_NOSIGNAL, 1L);  // Signals could hit any of the program's threads.
     curl_easy_setopt(easy, CURLOPT_NOBODY, transfer->method == WebRequest::Method::Head ? 1L : 0L);
     if (transfer->method == WebRequest::Method::Put) {
       curl_easy_setopt(easy, CURLOPT_UPLOAD, 1L);

@@ -127,6 +127,7 @@ bool WorldAccess::Survives(const Node& node) { return node.mySurvives; }
 // ---- the frame
 
 void World::RunFrame(double realSeconds) {
+  // Game time is slowed down or stopped by `scale`, while real time always goes on.
   FrameTime::realDelta = static_cast<float>(realSeconds);
   FrameTime::delta = FrameTime::realDelta * FrameTime::scale;
   FrameTime::realNow += realSeconds;
@@ -137,7 +138,9 @@ void World::RunFrame(double realSeconds) {
   Walk(WorldLists::eachFrame, &Component::myFrameIndex, [](Component* component) { component->EachFrame(); });
   StepRoutines(/*frameIsDrawn=*/false);
   for (auto& pass : WorldLists::late) {
-    StartNewComponents();
+    StartNewComponents();  // The step before may have brought some.
+
+    // What the network reports may still show nodes. After that their animators can set how they are first seen.
     bool isNetworkDone = &pass == &WorldLists::late[static_cast<size_t>(LateStep::Widgets)];
     if (isNetworkDone) Animator::ShowFirstPoses();
     Walk(pass, &Component::myLateIndex, [](Component* component) { component->LateFrame(); });
@@ -218,6 +221,6 @@ void World::ShutDown() {
   WorldLists::routines.clear();
   sNextBuild = {};
   sScene.clear();
-  sShuttingDown = false;
+  sShuttingDown = false;  // Tests go on with an empty world.
 }
 bool World::IsShuttingDown() { return sShuttingDown; }

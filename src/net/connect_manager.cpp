@@ -70,6 +70,7 @@ bool ConnectManager::TakeNextAttempt(LinkAttempts& attempts, bool hadSuccess) {
 }
 
 void ConnectManager::Retry(LinkAttempts& attempts, double wait, std::function<void()> attempt) {
+  // Both are parameters, as the routine lives longer than the lambda and what that captures.
   Run(attempts.retry, [](double wait, std::function<void()> attempt) -> Routine {
     co_await RealSeconds(wait);
     attempt();

@@ -24,7 +24,7 @@ bool HeartBeat::DriveOnce() {
     LogUtils::Info("DateNow: {}", date(now));
     LogUtils::Info("lstLT: {}", date(myLastLiveTime));
     LogUtils::Info("lstPingDate: {}", date(myLastPing));
-    LogUtils::Info("心跳测试失败");
+    LogUtils::Info("心跳测试失败");  // "The heartbeat has failed."
     return true;
   }
   if (elapsed > myNetConfig.heartBeatWhenIdle && !myPingingTest) {

@@ -67,6 +67,7 @@ bool Kcp::ReceiveDatagram(Bytes datagram, uint32_t now) {
     isSound = datagram.size() >= sizeof(head);
     if (!isSound) break;
     std::memcpy(&head, datagram.data(), sizeof(head));
+    // The peer can't expect a segment beyond the next one that is to be sent.
     isSound = head.conversation == myConversation && head.length <= datagram.size() - sizeof(head) &&
               Distance(head.expected, myNext) >= 0;
     if (!isSound) break;

@@ -134,7 +134,7 @@ void MeSession::ResetPlayerConn() {
 }
 
 void MeSession::ResetGame() {
-  if (myGame) {
+  if (myGame) {  // Whatever speeds up the link to the match's server can stop.
     auto& server = MyTavNetwork::Instance()->GameNetwork->Config();
     MyEventManager::OnDisconnectGame(server.ip, server.port);
   }

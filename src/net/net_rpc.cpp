@@ -21,7 +21,7 @@ void NetRpc::RPC(ITavNetClient& client, int32_t handle, int32_t msgType, const G
   int32_t tag = NetCore::Tag(msgType, NetCore::TAG_SOURCE::CONNECTION, NetCore::TAG_SIGN::REQUEST);
   if (client.Send(handle, tag, session, data))
     myRpcCBs[session] = {std::move(cb), FrameTime::realNow + kReplyTimeOut};
-  else
+  else  // The record is too long, or can't be written.
     Answer(cb, NetCore::ErrCode::ERR_INVALID_DATA);
 }
 

@@ -21,7 +21,7 @@ bool TavNetwork::PrepareToConnect() {
   bool lost = myClient && !Connected() && !myConnecting;
   if (lost) Close();  // The connection has broken, and the next Update would have told so.
   if (!Connected() && !myConnecting) return true;
-  LogUtils::Info("连接中, 忽略重复连接");
+  LogUtils::Info("连接中, 忽略重复连接");  // "It connects already; this call is ignored."
   return false;
 }
 
@@ -60,13 +60,13 @@ void TavNetwork::Update() {
     try {
       OnMessageProcess(*msg);
     } catch (const std::exception& error) {
-      LogUtils::Error("消息处理出现错误: {}", error.what());
+      LogUtils::Error("消息处理出现错误: {}", error.what());  // "A message's handler has failed."
     }
   }
   myRpcNet.GiveUpOverdue();
   if (myConnecting && !Connected() && NetClock::Now() - myConnectST > myNetConfig.connectTimeOut) {
     myClient->MessageQueue.Enqueue({MsgType::NET_ERROR});  // The next Update takes it as a refused connection.
-    LogUtils::Info("连接超时了!");
+    LogUtils::Info("连接超时了!");                         // "The connection takes too long."
   }
 }
 
@@ -83,10 +83,10 @@ void TavNetwork::OnMessageProcess(const NetCore::NetMessage& msg) {
       if (auto connected = myConnectCB) connected(nullptr, NetCore::ErrCode::ERR_NONE);
       return;
     case MsgType::DISCONNECTED:
-      LogUtils::Info("收到断开消息DISCONNECTED");
+      LogUtils::Info("收到断开消息DISCONNECTED");  // "The connection has ended."
       return OnLost(msg, CloseListener);
     case MsgType::NET_ERROR:
-      LogUtils::Info("收到错误NET_ERROR");
+      LogUtils::Info("收到错误NET_ERROR");  // "There was an error."
       return OnLost(msg, ErrorListener);
     case MsgType::HEART_BEAT:
       return;
@@ -100,7 +100,7 @@ void TavNetwork::OnMessageProcess(const NetCore::NetMessage& msg) {
   else if (NoRegisteredMsgListener)
     NoRegisteredMsgListener(msg);
   else
-    LogUtils::Info("消息没有被监听执行, msgtype:{}", msg.msgType());
+    LogUtils::Info("消息没有被监听执行, msgtype:{}", msg.msgType());  // "Nobody listens to this message."
 }
 
 void TavNetwork::OnLost(const NetCore::NetMessage& msg, const NetCore::MessageListener& listener) {
@@ -116,7 +116,7 @@ void TavNetwork::OnLost(const NetCore::NetMessage& msg, const NetCore::MessageLi
 }
 
 void TavNetwork::Send(int32_t handle, int32_t msgType, int32_t session, const Ref<GSerializable>& data) {
-  if (!Connected()) return LogUtils::Info("warn: 非连接状态, 错误的Send");
+  if (!Connected()) return LogUtils::Info("warn: 非连接状态, 错误的Send");  // "not connected"
   int32_t tag = NetCore::Tag(msgType, NetCore::TAG_SOURCE::CONNECTION, NetCore::TAG_SIGN::NORMAL);
   myClient->Send(handle, tag, session, data.get());
 }
@@ -124,7 +124,7 @@ void TavNetwork::Send(int32_t handle, int32_t msgType, int32_t session, const Re
 void TavNetwork::RPC(int32_t handle, int32_t msgType, const Ref<GSerializable>& data, NetCore::NetCallBack callBack) {
   if (Connected()) return myRpcNet.RPC(*myClient, handle, msgType, data.get(), std::move(callBack));
   if (callBack) Guard([&] { callBack(nullptr, NetCore::ErrCode::ERR_UNCONNECTED); });
-  LogUtils::Info("warn: 非连接状态, 错误的RPC");
+  LogUtils::Info("warn: 非连接状态, 错误的RPC");  // "not connected"
 }
 
 void TavNetwork::RegisterUsrMessage(int32_t msgType, NetCore::MessageListener listener) {
@@ -136,6 +136,6 @@ void TavNetwork::RegisterUsrMessage(int32_t msgType, NetCore::MessageListener li
 const NetCore::MessageListener* TavNetwork::GetMsgListener(int32_t msgType) const {
   auto* listener = myUsrMsgListener.Find(msgType);
   if (listener && *listener) return listener;
-  LogUtils::Error("消息没有被监听执行, msgtype:{}", msgType);
+  LogUtils::Error("消息没有被监听执行, msgtype:{}", msgType);  // "Nobody listens to this message."
   return nullptr;
 }

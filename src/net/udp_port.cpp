@@ -6,9 +6,9 @@
 #include <algorithm>
 
 namespace {
-constexpr size_t kMaxBatchSize = 65'000;  // bytes
-constexpr size_t kMaxDatagrams = 64;      // in a batch
-constexpr int kSystemBufferSize = 4 << 20;
+constexpr size_t kMaxBatchSize = 65'000;    // bytes
+constexpr size_t kMaxDatagrams = 64;        // in a batch
+constexpr int kSystemBufferSize = 4 << 20;  // bytes that can wait while this thread is busy
 }  // namespace
 
 UdpPort::UdpPort(asio::io_context& context) : mySocket(context), myReceived(1 << 16) {}

@@ -43,7 +43,7 @@ void MyAudioMixer::HandleOnSettingChanged(const Text& key) {
 }
 
 void MyAudioMixer::UpdateVolume() {
-  // The natural logarithm makes low settings quieter than that of base 10 would.
+  // The natural logarithm makes low settings quieter than that of base 10 would. At -80 decibels nothing is heard.
   auto decibels = [](float volume) { return volume > 0.001f ? 20 * std::log(std::min(volume, 1.f)) : -80; };
   AudioMixerGroup::Find("Music")->decibels = decibels(SettingManager::Music());
   AudioMixerGroup::Find("Sound")->decibels = decibels(SettingManager::Sound());

@@ -20,7 +20,7 @@ void BgmManager::Play(const Ref<AudioClip>& clip, float volume, float fadeoutTim
                       const Ref<AudioMixerGroup>& group, bool def) {
   myTarget = {clip, volume, fadeoutTime, fadeinTime, loop, group};
   if (def) myDef = myTarget;
-  if (fadeoutTime == 0 || myFadeValue == 0) return StartTarget();
+  if (fadeoutTime == 0 || myFadeValue == 0) return StartTarget();  // Nothing is heard that could fade out.
   Fadeout(fadeoutTime, {this, &BgmManager::StartTarget});
 }
 
@@ -99,6 +99,7 @@ void BgmList::Play() {
     player->Play(clip, volume, myFadeoutTime, myFadeinTime, myLoop, myGroup, /*def=*/!myResumeOnEnd);
 }
 
+// For scripts: nothing else starts it.
 Routine BgmList::NextBgm() {
   co_await Seconds(RandomUtils::Range(myMinInterval, myMaxInterval));
   Play();

@@ -62,7 +62,7 @@ void DrawQua::Draw() {
   flat.target = node->Get<Camera>()->target;
   if (!IsActive() || !flat.target) return;
   flat.clear = ClearFlags::Depth;
-  flat.ownProjection = Matrix4::Orthographic({-0.5f, -0.5f, 1, 1}, -1, 1);
+  flat.ownProjection = Matrix4::Orthographic({-0.5f, -0.5f, 1, 1}, -1, 1);  // The quad fills the whole picture.
   stage.Begin(flat);
   stage.Draw(Mesh::Quad(), {}, {&myMat, 1});
   stage.End();

@@ -16,7 +16,7 @@ void ParticleUtils::ScaleParticleDistance(Node& node, float scale) {
 
 void EffectRangeAdjuster::Created() { myCurRange = myDefRange; }
 
-// Stretches the effect from the range that it has now to this one.
+// Stretches the effect from the range that it has now to this one: x is how wide it is, z how far it reaches.
 void EffectRangeAdjuster::SetCurRange(Vector3 range) {
   constexpr float kMinRange = 0.00001f;  // so that a later ratio doesn't divide by 0
   range = {std::max(kMinRange, range.x), std::max(kMinRange, range.y), std::max(kMinRange, range.z)};

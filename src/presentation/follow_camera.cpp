@@ -166,9 +166,11 @@ void FollowCameraController::LateFrame() {
 
 // ---- on a map
 
+// Finds out where the camera looks ahead to: where the followed character runs.
 void MapCameraController::LateFrame() {
-  constexpr float kRunning = 1;  // world units per second from which on the camera looks ahead
-  constexpr float kLeap = 20;    // who is faster than this has been moved, and doesn't run
+  constexpr float kLeanSpeed = 2;  // the part of the way to the wanted place that it goes in a second
+  constexpr float kRunning = 1;    // world units per second from which on the camera looks ahead
+  constexpr float kLeap = 20;      // A character that is faster than this doesn't run: it has been put elsewhere.
   if (FollowObj() && !Pause && FrameTime::delta > 0) {
     Vector3 position = FollowObj()->Position();
     Vector3 moved = position - myPreviousPos;
@@ -176,7 +178,7 @@ void MapCameraController::LateFrame() {
     moved.y = 0;
     float speed = moved.Length() / FrameTime::delta;
     Vector3 wanted = speed > kRunning && speed < kLeap ? moved.Normalized() * myLead : Vector3();
-    myLean = Vector3::Lerp(myLean, wanted, std::min(2 * FrameTime::delta, 1.f));
+    myLean = Vector3::Lerp(myLean, wanted, std::min(kLeanSpeed * FrameTime::delta, 1.f));
   }
   FollowCameraController::LateFrame();
 }
@@ -230,6 +232,7 @@ Vector3 FollowCameraControllerFootball::GetFollowPos() {
         if (auto ball = entity->ObjectAs<MyGameObject>()) myBall = ball->node;
   }
   if (!myBall || !myBall->IsActive()) return position;
+  // Half of the way to the ball, but no farther than myMaxLean.
   Vector3 towardsBall = (myBall->Position() - position) * 0.5f;
   towardsBall.y = 0;
   return position + towardsBall * std::min(1.f, myMaxLean / std::max(towardsBall.Length(), 0.01f));
@@ -241,6 +244,8 @@ void FollowCameraControllerFootball::SettingChangedHandler(const Text& key) {
   OnSettingUpdate();
 }
 
+// mySettingList has one setting for each of the two factions in the first mode, then those of the next mode. The player
+// also sets how far away the camera is.
 CameraSetting FollowCameraControllerFootball::SettingInPlay() const {
   int32_t faction = MeManager::Faction();
   int32_t mode = SettingManager::CameraMode();

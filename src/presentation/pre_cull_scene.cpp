@@ -14,7 +14,7 @@ void PreCullScene::AddCopyToPool(const Node& prefab) {
 }
 
 void PreCullScene::Created() {
-  constexpr int kPoolSize = 5;
+  constexpr int kPoolSize = 5;  // the copies of each prefab at first; OnSpawn makes more when all are in use
   for (auto& prefab : myItemDatas.Prefabs)
     for (int i = 0; i < kPoolSize; ++i) AddCopyToPool(*prefab);
 }

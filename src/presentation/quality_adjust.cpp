@@ -93,7 +93,7 @@ void QualityAdjust::ApplyShadow() {
   auto root = LightWeightRoot::Instance();
   if (!root || !root->myMainLight) return;
   root->myMainLight->shadows = Shadow();
-  root->myMainLight->shadowSize = ShadowConfig().useLowRes ? 1024 : 2048;
+  root->myMainLight->shadowSize = ShadowConfig().useLowRes ? 1024 : 2048;  // pixels to each side of the shadow map
 }
 
 void QualityAdjust::ApplyFrameRate() {
@@ -144,7 +144,6 @@ static double Now() {
 
 void ForceRenderRate::Enabled() {
   currentFrameTime = Now();
-  App::OnFocus.RemoveAll(this);
   // Frames that were missed while the player was elsewhere aren't made up for.
   App::OnFocus.Add(this, [this](bool) { currentFrameTime = Now(); });
   Run(WaitForNextFrame());
@@ -155,6 +154,7 @@ Routine ForceRenderRate::WaitForNextFrame() {
     co_await FrameDrawn();
     currentFrameTime += 1 / Rate;
     auto wait = static_cast<int64_t>((currentFrameTime - Now()) * 1000);
+    // Without a window, as in tests, nobody sees the pace.
     if (wait > 0 && Screen::Window()) std::this_thread::sleep_for(std::chrono::milliseconds(wait));
   }
 }

@@ -214,7 +214,8 @@ class FlashObjectManager : public SceneInstance<FlashObjectManager> {
   int32_t CreateNode(const List<Weak<Renderer>>& renderers);  // its handle, from 1 on
   void DestroyNode(int32_t handle);
 
-  void Created() override { SetInstance(); }  // who comes back into a match finds things lying there at once
+  // Not later: a player who comes back into a match finds things lying there at once, and they look for this.
+  void Created() override { SetInstance(); }
   void Started() override { Run(Rotate()); }
   COMPONENT(FlashObjectManager, Component, myInterTime, myAnimatorController)
 

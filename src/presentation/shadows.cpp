@@ -22,7 +22,7 @@ static Weak<Light> MainLight() {
 void FadeShadowCam::Started() {
   if (auto sun = MainLight()) myOriShadowStrength = sun->shadowStrength;
   if (auto follow = FollowCameraController::Instance()) myMainCamera = follow->Camera();
-  if (!myMainCamera) LogUtils::Error("没有主相机!!!");
+  if (!myMainCamera) LogUtils::Error("没有主相机!!!");  // "There is no main camera."
 }
 
 void FadeShadowCam::LateFrame() {
@@ -32,6 +32,7 @@ void FadeShadowCam::LateFrame() {
   float above = myMainCamera->node->Position().y - game->Info()->GroundHeight - myMaxDis;
   float faded = above <= 0 ? 0 : std::min(above / myFadeDis, 1.f);
   sun->shadowStrength = (1 - faded) * myOriShadowStrength;
+  // Shadows too faint to be seen aren't drawn at all. They come back only if the player's settings want them.
   if (faded >= 0.99f)
     sun->shadows = false;
   else if (auto quality = QualityAdjust::Instance(); quality && quality->Shadow())

@@ -76,7 +76,7 @@ REGISTER_COMPONENT(PlainClickSounds)
 void UISound::Created() {
   if (!myAudioSource) return;
   myAudioSource->playOnEnable = false;
-  myAudioSource->spatialBlend = 0;
+  myAudioSource->spatialBlend = 0;  // It sounds the same wherever the ear is.
 }
 
 void UISound::Play() {

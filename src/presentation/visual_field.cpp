@@ -53,6 +53,7 @@ bool VisualFieldManager::Block::Contains(Coordinate cell) const {
 int32_t VisualFieldManager::RegisterVisualSystem(VisualCallback visualInCallback, VisualCallback visualOutCallback,
                                                  std::initializer_list<VisualFieldOption> options) {
   VisualSystem system{{}, std::move(visualInCallback), std::move(visualOutCallback)};
+  // The remainder keeps the shift within the 32 bits, whatever number comes as an option.
   for (auto option : options) system.VisualOption |= 1u << (static_cast<uint32_t>(option) % 32);
   ++myVisualIndex;
   myVisualSystemDict.Add(myVisualIndex, std::move(system));
@@ -99,7 +100,8 @@ Vector3 VisualFieldManager::VisualPos() {
 float VisualFieldManager::VisualScale() {
   if (myStandardFrustumHeight == 0) myStandardFrustumHeight = ViewHeight(myCameraStandardDist, myCameraStandardFov);
   float ratio = ViewHeight(myCameraDist, myVisualCamera()->fieldOfView) / myStandardFrustumHeight;
-  // A difference that comes from rounding must not widen the block.
+  // The larger the cells are, the fewer of them are added. A difference that comes from rounding must not widen the
+  // block.
   float scale = ratio > 1.0001f ? (ratio - 1) / myVisualGridSize + 1 : 1;
   return myMaxVisualScale > 0 ? std::min(scale, myMaxVisualScale) : scale;
 }

@@ -106,9 +106,9 @@ void OperPlayerGetBattleReward::DoOperation(int32_t battleLevel, Callback<void()
     BattleRewardManager::MarkClaimed(player, battleLevel);
     if (rep) {
       player.Award(rep->CollectionList, DCSourceOperate::BattleReward);
-      // Level 0 stands for all levels. Without the pass, the window for a single one also shows what the pass would
-      // have given.
-      if (player.HasBattlePass || battleLevel == 0)
+      // Level 0 stands for all levels. The window for a single one also offers the pass, with what it would have given,
+      // to a player who can still buy it.
+      if (player.HasBattlePass || battleLevel == 0 || SeasonManager::IsPlayerSeasonOver())
         LobbyUIRoot::PopupRewardInQueue(rep->CollectionList);
       else
         WindowManager::Open<CollectionRewardDialog>(WindowName::BATTLE_REWARD_DIALOG)->Init(rep->CollectionList);

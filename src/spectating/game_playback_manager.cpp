@@ -45,12 +45,12 @@ static bool TryRead(auto step) {
 void GamePlaybackManager::Playback(const Ref<LVGameInfo>& recordInfo, const std::string& filePath) {
   Stop();
   Text file = Files::Read(filePath);
-  if (file.IsAbsent()) return Fail(LanguageManager::GetText("录像文件不存在"));
+  if (file.IsAbsent()) return Fail(LanguageManager::GetText("录像文件不存在"));  // "There is no such recording."
   myGameInfo = recordInfo;
   myFilePath = filePath;
   if (TryRead([&] { Load(file); })) return;
   DeleteFile();
-  Fail(LanguageManager::GetText("读取录像文件异常"));
+  Fail(LanguageManager::GetText("读取录像文件异常"));  // "The recording is damaged."
 }
 
 void GamePlaybackManager::Load(std::string_view file) {
@@ -60,6 +60,7 @@ void GamePlaybackManager::Load(std::string_view file) {
   auto& reader = GameRecordDataReader.emplace(myStream);
   GameDuration = reader.Read<int64_t>();
   if (Text version(reader.ReadString()); version != VersionManager::GameRecordVersion) {
+    // "It was made by another version and can't be played", with both versions.
     DeleteFile();
     return Fail(LanguageManager::GetText("版本不匹配，无法回放") + "\n" +
                 LanguageManager::GetText("录像文件版本:{0} 当前版本:{1}", version, VersionManager::GameRecordVersion));
@@ -67,14 +68,15 @@ void GamePlaybackManager::Load(std::string_view file) {
   auto head = ReadBody().As<GameRecordHead>();
   if (!head || !head->Game || !GameManager::GetGameInfo(head->Game->_ClassID)) {
     DeleteFile();
-    return Fail(LanguageManager::GetText("读取录像文件失败"));
+    return Fail(LanguageManager::GetText("读取录像文件失败"));  // "The recording can't be read."
   }
 
   // The session now has this match, as if a server had sent the player there. The first pushes tell who and what is in
   // it; their handlers wait with them until the scene is ready.
   IsGamePlayback = true;
   MeManager::Instance()->ResetGameContent();
-  MeManager::Instance()->SetGame(myGame = head->Game);
+  myGame = head->Game;
+  MeManager::Instance()->SetGame(myGame);
   auto players = New<PlayerListMsg>();
   players->PlayerList = head->PlayerList;
   FirePlaybackMsg(MsgType::GAME_PLAYER_ADD, players);
@@ -140,7 +142,7 @@ void GamePlaybackManager::EachFrame() {
   bool isReadable = TryRead([&] { CollectDueMessages(); });
   for (auto& [msgType, data] : currentMsgs) Guard([&, type = msgType] { FirePlaybackMsg(type, data); });
   currentMsgs.clear();
-  if (!isReadable) {
+  if (!isReadable) {  // "The recording is damaged."
     DeleteFile();
     MessageDialog::Popup(LanguageManager::GetText("读取录像文件异常"), LobbyManager::ExitObserveGame);
   }
@@ -171,6 +173,7 @@ void GamePlaybackManager::CollectDueMessages() {
   }
 }
 
+// Hands a push to the handler that it would reach if a game server had just sent it.
 void GamePlaybackManager::FirePlaybackMsg(int32_t msgType, const Ref<GSerializable>& data) {
   if (auto* listener = MyTavNetwork::Instance()->GameNetwork->GetMsgListener(msgType))
     (*listener)({.msgTagType = msgType, .data = data});

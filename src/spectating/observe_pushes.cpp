@@ -19,6 +19,7 @@ static void MsgLiveGameLike(Game& game, const LiveGameLikeMsg& msg) {
 }
 GAME_PUSH(LIVE_GAME_LIKE, MsgLiveGameLike)
 
+// A viewer has given a player a voucher. The screen gives one at a time, so the counts in `Dict` are all 1.
 static void MsgLiveGameAward(Game& game, const LiveGameAwardMsg& msg) {
   for (auto& [id, count] : msg.Dict) game.OnObserveAward(msg.FromPlayerId, id, msg.ToPlayerId);
 }

@@ -92,7 +92,7 @@ void OperPlayerEnterLiveGame::DoOperation(const Ref<LVGameInfo>& lvGameInfo, int
     auto& me = BeginWatching(lvGameInfo, /*live=*/true);
     ApplyWatchState(me, rep);
     me.ObserveCount = rep.ObserveCount;
-    LobbyManager::MsgStartGame(*rep.StartGameMsg);
+    LobbyManager::MsgStartGame(*rep.StartGameMsg);  // begins the link to the match's server
     WatchPlayer(liveObservePlayerId);
     callback();
   };
@@ -160,7 +160,8 @@ void OperPlayerObserveGame::DoOperation(int32_t gameId, int32_t playerId, Callba
 // made from the match itself.
 void OperPlayerObserveGame::OnMatchReady() {
   auto& me = *MeManager::Instance();
-  (me.lvGameInfo = New<LVGameInfo>())->Describe(*me.Game(), me.GamePlayerList);
+  me.lvGameInfo = New<LVGameInfo>();
+  me.lvGameInfo->Describe(*me.Game(), me.GamePlayerList);
   me.ObserveBulletEnabled = false;
   WatchPlayer(me.lvGameInfo->IsPlayerInGame(me.ObservePlayerId) ? me.ObservePlayerId
                                                                 : me.lvGameInfo->GetDefaultObservePlayerId());

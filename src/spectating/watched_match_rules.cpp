@@ -1,4 +1,5 @@
-// What the records of watched matches know of themselves: LVGameInfo and LGGamePlayerInfo.
+// What the records of watched matches know of themselves: LVGameInfo and LGGamePlayerInfo. The server that keeps the
+// hall calls OnBulletMsg, OnLike and OnUnlike for what viewers ask of it.
 
 #include "core/illegal_words.h"
 #include "model/game.h"
@@ -72,6 +73,7 @@ int32_t LVGameInfo::OnUnlike(int32_t fromPlayerId, int32_t toPlayerId) {
   return 0;
 }
 
+// For servers that tell each other of a match. The client doesn't call it.
 void LGGamePlayerInfo::InitFrom(const GamePlayerInfo& player) {
   PlayerId = player.PlayerId;
   Score = player.Score;

@@ -100,6 +100,7 @@ List<ABMetaNode> ABUtil::DiffCaching(const ABMetaNodes& diff, ABMetaNodes cachin
       work.push_back({name, wanted.hash, ABMetaNode::Changed});
     }
   }
+  // All that `diff` doesn't name is still "Unneeded", and is to be deleted.
   for (auto& [name, cached] : caching)
     if (cached.tempTag == ABMetaNode::Unneeded) work.push_back(cached);
   return work;

@@ -83,6 +83,7 @@ bool AddAtlas(const Text& atlas, const std::vector<AtlasPicture>& pictures) {
       LogUtils::Error("SpriteProxy/{} has null element(s)", atlas);
     }
   }
+  // Textures may be taken out of the graphics memory while nobody needs them, and are then filled from the files again.
   auto readAgain = [names](size_t index) {
     auto picture = Resources().Load2<ImageAsset>(Path(ResourceManager::SPRITE_PROXY_PATH, names[index]));
     return picture ? std::move(picture->image) : Bitmap();
@@ -117,7 +118,7 @@ void RegisterFinder() {
 }  // namespace
 
 Ptr<SpriteProxyListConfig> SpriteProxyListConfig::Instance() {
-  RememberType(ValueTypeOf<SpriteProxyListConfig>::value);
+  RememberType(ValueTypeOf<SpriteProxyListConfig>::value);  // Scripts wouldn't find it otherwise.
   return ConfigSingleton::Instance();
 }
 

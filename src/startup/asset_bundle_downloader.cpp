@@ -8,8 +8,11 @@
 
 namespace {
 
-constexpr int MAX_TRY_TIMES = 5, TRY_TIMES_DL_META_NODE = 5;
-constexpr double MAX_TIME_OUT = 6, TIMEOUT_DL_META_NODE = 30;
+// Attempts and seconds: for the list of packages (and the size of each), and for a package itself.
+constexpr int MAX_TRY_TIMES = 5;
+constexpr double MAX_TIME_OUT = 6;
+constexpr int TRY_TIMES_DL_META_NODE = 5;
+constexpr double TIMEOUT_DL_META_NODE = 30;
 
 // Where the server has the package. Its name comes from a file's, and may hold a blank or a "#", which can't stand in
 // an address as they are.
@@ -57,6 +60,7 @@ void AssetBundleDownloader::ReadStreamingManifest() {
   auto read = [&] {
     myStreamingManifest = PackageManifest::Read(*AssetPackage::Open(ABUtil::StreamingAssetManifest()));
   };
+  // "The app's own list of packages can't be read."
   if (!Guard(read)) throw UpdateError(LanguageManager::GetText("读取内部资源配置失败"));
 }
 
@@ -65,30 +69,32 @@ Routine AssetBundleDownloader::ReadRemoteManifest() {
   for (int tries = 1;; ++tries) {
     answer = co_await WebRequest::Get(ABUtil::RemoteAssetBundleManifestPath(), MAX_TIME_OUT);
     if (!answer.IsError()) break;
-    if (tries == MAX_TRY_TIMES)
+    if (tries == MAX_TRY_TIMES)  // "The list of packages can't be downloaded. Try again with a good link. Reason: "
       throw UpdateError(LanguageManager::GetText("下载资源配置失败, 网络连接正常后重试, 错误原因: ") + answer.error +
                         " , code: " + std::to_string(answer.code));
-    // The log counts the attempts from 0.
+    // "Attempt {} to download the list has failed, reason: {}", with attempts counted from 0.
     LogUtils::Info("第{}次下载资源配置失败, 错误原因: {}, code: {}", tries - 1, answer.error, answer.code);
   }
   try {
     myRemoteManifest = PackageManifest::ReadSigned(*AssetPackage::FromBytes(std::move(answer.body)));
   } catch (const std::exception& error) {
+    // "The list of packages is damaged."
     LogUtils::Error("资源配置解析失败{}", error.what());
     throw UpdateError(LanguageManager::GetText("资源配置表解析失败, 请确保网络连接正常后重试"));
   }
-  LogUtils::Info("读取远程AB配置成功!!!");
+  LogUtils::Info("读取远程AB配置成功!!!");  // "The server's list has been read."
 }
 
 Routine AssetBundleDownloader::UpdateCache(ABMetaNodes diff) {
   co_await ProcessDiff(ABUtil::DiffCaching(diff, ABCaching::Read()));
+  // "The index of the cache can't be saved."
   if (!ABCaching::Save(diff)) throw UpdateError(LanguageManager::GetText("保存缓冲资源配置失败"));
   myTargetManifest = myRemoteManifest;
   myResultCaching = std::move(diff);
 }
 
 Routine AssetBundleDownloader::ProcessDiff(List<ABMetaNode> nodes) {
-  if (nodes.empty()) LogUtils::Info("没有差异, 无需执行Cache变更");
+  if (nodes.empty()) LogUtils::Info("没有差异, 无需执行Cache变更");  // "The cache is up to date."
   co_await PromptDownload(nodes);
   ProgressEvent(0);
   for (size_t i = 0; i < nodes.size(); ++i) {
@@ -98,7 +104,7 @@ Routine AssetBundleDownloader::ProcessDiff(List<ABMetaNode> nodes) {
       co_await DownloadMetaNode(node);
     } else {
       ABUtil::SafeDelete(ABUtil::ABFileName2CachePath(node.name));
-      LogUtils::Info("删除文件:{}", node.name);
+      LogUtils::Info("删除文件:{}", node.name);  // "deleted: {}"
       co_await NextFrame();
     }
   }
@@ -106,6 +112,7 @@ Routine AssetBundleDownloader::ProcessDiff(List<ABMetaNode> nodes) {
   co_await NextFrame();
 }
 
+// Finds out how much is to be downloaded, and waits until a listener of DownloadEvent has allowed it.
 Routine AssetBundleDownloader::PromptDownload(const List<ABMetaNode>& nodes) {
   std::vector<std::pair<std::string, WebRequest>> sizes;  // all are asked at once
   for (auto& node : nodes) {
@@ -125,23 +132,24 @@ Routine AssetBundleDownloader::PromptDownload(const List<ABMetaNode>& nodes) {
   auto feedBack = New<IFeedBack>();
   DownloadEvent(static_cast<int32_t>(sizes.size()), downloadSize, feedBack);
   co_await Until([&] { return feedBack->Done(); });
+  // "You have refused the download. Start the game again to go on."
   if (!feedBack->Result()) throw UpdateError(LanguageManager::GetText("用户取消下载, 重启游戏以继续"));
 }
 
 Routine AssetBundleDownloader::DownloadMetaNode(const ABMetaNode& node) {
   for (int tries = 1;; ++tries) {
     WebAnswer answer = co_await WebRequest::Get(AddressOf(node.name), TIMEOUT_DL_META_NODE);
-    // The server has the file, but nothing is in it. Another try wouldn't help.
+    // The server has the file, but nothing is in it. Another try wouldn't help. "The update is wrong."
     if (!answer.IsError() && answer.body.empty())
       throw UpdateError(LanguageManager::GetText("下载更新错误, 请确保网络连接正常后重试"));
     if (answer.IsError() || !Guard([&] { AssetPackage::Check(answer.body, node.hash); })) {
-      if (tries == TRY_TIMES_DL_META_NODE)
+      if (tries == TRY_TIMES_DL_META_NODE)  // "The download has failed. Try again with a good link."
         throw UpdateError(LanguageManager::GetText("下载更新失败, 请确保网络连接正常后重试"));
       continue;
     }
-    if (!ABUtil::SafeWrite(ABUtil::ABFileName2CachePath(node.name), answer.body))
+    if (!ABUtil::SafeWrite(ABUtil::ABFileName2CachePath(node.name), answer.body))  // "There isn't enough room."
       throw UpdateError(LanguageManager::GetText("下载失败, 请确保释放足够空间后重试"));
-    LogUtils::Info("下载成功：{}", node.name);
+    LogUtils::Info("下载成功：{}", node.name);  // "downloaded: {}"
     co_return;
   }
 }

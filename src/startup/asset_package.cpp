@@ -45,7 +45,7 @@ struct OpenFile {
 }  // namespace
 
 struct AssetPackage::Entry {
-  uint64_t offset, size;  // of the asset, within the package
+  uint64_t offset, size;  // where the asset's bytes begin within the package, and how many there are
   Digest hash;
   uint32_t name, nameSize;  // where the asset's name begins among all names, and its length
 };
@@ -85,6 +85,7 @@ AssetPackage::AssetPackage(Reader read, uint64_t size, std::string_view hash) : 
   myIndex = myRead(sizeof header, indexSize);
   if (HashOf(myIndex) != header.hash) ThrowDamaged();
 
+  // The hash has only proved that the index is as it was written. Each entry must also lie within the package.
   myEntries = {reinterpret_cast<const Entry*>(myIndex.data()), header.count};
   myNames = std::string_view(myIndex).substr(entriesSize);
   for (auto& entry : myEntries) {

@@ -19,7 +19,7 @@ void BundlePathParser::Init(const PackageManifest& targetManifest, const ABMetaN
     if (name[0] == '@') {  // a package of many assets
       Ref<AssetPackage> opened;
       if (!Guard([&path, &opened, &hash = package.hash] { opened = AssetPackage::Open(path, hash); }))
-        throw AccessError("loadfromfile错误: " + path);
+        throw AccessError("loadfromfile错误: " + path);  // "can't be loaded"
       for (auto asset : opened->Names())
         myResourceMetas.Add(ABUtil::LowerPath(asset.substr(kAssetRoot.size())), {name, Text(asset)});
     } else if (name[0] != '_') {  // A single asset. With "_" it would only be there for other packages.

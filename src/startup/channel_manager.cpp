@@ -43,7 +43,7 @@ void ChannelManager::Read(const Text& text) {
   if (servers.list.empty()) throw AccessError("the server list is empty");
   Set<int32_t> ids;
   for (auto& server : servers.list)
-    if (!ids.Add(server.id)) LogUtils::Error("重复的服务器列表Id：{}", server.id);
+    if (!ids.Add(server.id)) LogUtils::Error("重复的服务器列表Id：{}", server.id);  // "Two servers have this id."
   myServerList = std::move(servers);
   auto last = GetServer(KeyValueStore::GetInt(kLastServer, -1));
   myCurrentServer = last ? *last : GetDefaultServer();

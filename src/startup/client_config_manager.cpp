@@ -7,7 +7,7 @@
 void ClientConfigManager::Init() {
   Text config = ResouceUtils::LoadAppFile("client_config.json");
   Config = JsonUtils::FromJson<ClientConfigData>(config);
-  auto shown = Config;
+  auto shown = Config;  // The log gets all but the two secret words.
   shown.GM_SIGN_WORD = shown.SECOND_SIGN_WORD = "***";
   LogUtils::Info("InitClientManager:{}", JsonUtils::ToJson(shown));
   AppIds = JsonUtils::FromJson<AppIdConfig>(ResouceUtils::LoadAppFile("appid.json"));

@@ -33,6 +33,7 @@ void WeaponDependenceManager::Init() {
   const std::string folder = "AssetBundles/Config/Entity/";
   for (auto& file : ResouceUtils::LoadLines(folder + "entity_list.txt")) {
     Guard([&] {
+      // A "WeaponSpawn" is a place at which weapons appear.
       if (!file.starts_with("Weapon") || file.starts_with("WeaponSpawn")) return;
       std::string own = folder + file.substr(0, file.rfind('.')) + "/";
       WeaponLoadInfo info{JsonUtils::FromJson<List<int32_t>>(ResouceUtils::LoadText(own + "obj.json")),

@@ -27,9 +27,11 @@ Routine GameUpdater::OnUpdateGame(LoadStrategy loadStrategy, bool useHotFix) {
     OnFailed(failure);
     co_return;
   }
-  LogUtils::Info("更新完成!!!");
+  LogUtils::Info("更新完成!!!");  // "The update is complete."
   if (!CreateResourceManger(useHotFix)) {
-    ABCaching::CleanCache();  // One of its packages may be broken. The next attempt downloads them anew.
+    // One of the cache's packages may be broken. The next attempt downloads them anew. The player reads: "The assets
+    // can't be opened. Try again with a good link."
+    ABCaching::CleanCache();
     OnFailed(LanguageManager::GetText("初始化资源异常, 请确保网络连接正常后重试"));
     co_return;
   }

@@ -55,6 +55,8 @@ void HotUpdateUI::OnSuccess() {
   OnUpdateSuccess();
 }
 
+// The updater has found out how much is to be downloaded, and waits until `feedBack` says whether it may. The player is
+// asked if the server wants that and has a notice on this update; otherwise the download begins at once.
 void HotUpdateUI::OnDownloadEvent(int32_t downloadCount, int64_t downloadSize, FeedBack feedBack) {
   // Without hot fixes (disableHotFix) only the built-in assets are loaded, so there is nothing to ask the player.
   if (downloadCount == 0 || ChannelManager::CurrentServer().disableHotFix)

@@ -42,7 +42,7 @@ Routine LaunchUIRoot::FetchServerList() {
   if (ChannelManager::Servers().notice.show)
     SetState(LaunchState::ShowNotice);
   else
-    NoticeClosed();
+    NoticeClosed();  // goes on as after a notice
 }
 
 void LaunchUIRoot::NoticeClosed() {
@@ -94,6 +94,7 @@ void LaunchUIRoot::Show() {
     case LaunchState::ServerGray:
       // The server is in maintenance. The list is asked for again until it says something else.
       ShowText(LanguageManager::GetText("server_mantain"));
+      // `this` is a parameter, as the routine lives longer than the lambda and what that captures.
       return Run(myWait, [](LaunchUIRoot& self) -> Routine {
         co_await Seconds(self.myGetServerListInterval);
         self.LoadServerList();

@@ -21,7 +21,7 @@ void LuaHotFixer::Init() {
 std::optional<std::string> LuaHotFixer::DecryptLoad(const std::string& name) {
   std::string bytes = ResouceUtils::LoadText("HotFixLua/" + name + ".bytes");
   if (bytes.empty()) {
-    LogUtils::Error("加载lua bytes文件失败:{}", name);
+    LogUtils::Error("加载lua bytes文件失败:{}", name);  // "The script can't be loaded."
     return std::nullopt;
   }
   SimpleEncrypt::decode(bytes);
@@ -31,14 +31,14 @@ std::optional<std::string> LuaHotFixer::DecryptLoad(const std::string& name) {
 std::optional<std::string> LuaHotFixer::NormalLoad(const std::string& name) {
   std::string text = ResouceUtils::LoadText("HotFixLua/" + name + ".txt");
   if (text.empty()) {
-    LogUtils::Error("加载lua txt文件失败:{}", name);
+    LogUtils::Error("加载lua txt文件失败:{}", name);  // "The script can't be loaded."
     return std::nullopt;
   }
   return text;
 }
 
 void LuaHotFixer::DoFile(const std::string& name, const LuaTable& scriptEnv) {
-  auto& loaders = myLuaEnv.Loaders();
+  auto& loaders = myLuaEnv.Loaders();  // none, or the one that Init has added
   auto chunk = loaders.empty() ? std::nullopt : loaders[0](name);
   if (!chunk) throw ScriptError("there is no script " + name);
   myLuaEnv.DoString(*chunk, name, scriptEnv);

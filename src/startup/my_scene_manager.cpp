@@ -31,7 +31,7 @@ void MySceneManager::Created() {
 }
 
 void MySceneManager::AddPreviousScene(const std::string& scene) {
-  constexpr size_t kMaxPreviousScenes = 20;
+  constexpr size_t kMaxPreviousScenes = 20;  // IsJustLogin looks back, but never that far.
   myPreviousScene = scene;
   myPreviousScenes.push_back(scene);
   if (myPreviousScenes.size() > kMaxPreviousScenes) myPreviousScenes.pop_front();

@@ -36,7 +36,7 @@ static void KeepTemplates(Node& node, const Ref<RefCounted>& usedTemplates) {
 }
 
 Template::Template(const Json& json, const std::string& path) : myPath(ABUtil::LowerPath(path)) {
-  TemplateReading reading(myPath);
+  TemplateReading reading(myPath);  // FindForReference notes there to which templates this one refers.
   myRoot = ReadTemplate(json, path);
   InUse()[myPath] = this;
   if (reading.uses.empty()) return;

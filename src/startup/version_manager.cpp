@@ -70,6 +70,7 @@ bool VersionManager::NeedFullUpdate(std::string_view a, std::string_view b) {
 }
 
 bool VersionManager::NeedHotUpdate(std::string_view serverVer, std::string_view clientVer) {
+  // A version without a third number counts as outdated.
   if (SplitVersion(serverVer).size() < 3 || SplitVersion(clientVer).size() < 3) return true;
   return GetHotFixVersion(clientVer) < GetHotFixVersion(serverVer);
 }

@@ -307,6 +307,20 @@ TEST_F(MatchScreen, AnAimedWeaponHasButtonsOfItsOwn) {
   EXPECT_TRUE(WaitFor("BtnB"));
 }
 
+TEST_F(MatchScreen, AShieldsChargeIsShownAgainAfterThatOfAWeapon) {
+  constexpr int32_t kChargingShield = 204;
+  StandsAmongIdleRobots();
+  Receives(kRocketGlove);
+  HeroOnServer().ApplyAction(kChargingShield, HeroOnServer(), /*from=*/{});
+  ASSERT_TRUE(WaitFor("Charge/Content/ShieldSign"));
+  Input::Press(CenterOf(*FindVisible("BtnB")), 2);
+  Wait(0.4);
+  EXPECT_TRUE(FindVisible("Charge/Content"));
+  EXPECT_FALSE(FindVisible("Charge/Content/ShieldSign"));
+  Input::Release(2);
+  EXPECT_TRUE(WaitFor("Charge/Content/ShieldSign"));
+}
+
 TEST_F(MatchScreen, TheAttackButtonShowsTheWeaponInItsSkin) {
   constexpr int32_t kCandyHammer = 6700;
   OperPlayerEquipWeaponSkin::DoOperation(kCandyHammer);

@@ -276,6 +276,9 @@ TEST_F(Progressing, ASeasonThatEndsSellsNothingMoreAndMailsWhatWasntClaimed) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_BUY_SEASON_BATTLE_PASS, true, [&](int32_t errCode) { answer = errCode; });
   EXPECT_TRUE(WaitUntil([&] { return answer != 0; }, 2));
   EXPECT_EQ(MeOnServer().Diamond(), diamonds);
+  Click("ScrollGrid/GetBtn");  // the first level, without a word of the pass that can't be bought any more
+  ASSERT_TRUE(WaitFor("CollectionRewardDialog"));
+  EXPECT_FALSE(FindVisible("BuyBattlePassBtn"));
 
   while (!FindVisible("NewSeasonPanel") && WindowManager::Instance()->HasWindowPopup()) {
     CloseWindow();
@@ -283,8 +286,8 @@ TEST_F(Progressing, ASeasonThatEndsSellsNothingMoreAndMailsWhatWasntClaimed) {
   }
   ASSERT_TRUE(WaitFor("NewSeasonPanel"));
   auto& mail = *server.Get<MailService>().saved.Boxes.at(Me().Id).back().mail;
-  EXPECT_EQ(mail.Title, "mail_season");  // five levels of the pass, the last by his task
-  EXPECT_EQ(mail.ItemDict, (Reward{{1, 200}, {6000, 1}, {8, 30}, {5000, 1}, {5, 10}}));
+  EXPECT_EQ(mail.Title, "mail_season");  // the next four levels of the pass, the last by his task
+  EXPECT_EQ(mail.ItemDict, (Reward{{6000, 1}, {8, 30}, {5000, 1}, {5, 10}}));
   EXPECT_EQ(mail.ExpireTime, 0);
   // The first reward of his rank waits for him there, on his screen as well.
   for (auto* me : {&Me(), &MeOnServer()}) EXPECT_TRUE(RankReward::ForPlayer(*me, 9).first);

@@ -200,6 +200,7 @@ void CharacterChoicePanel::RequestCharacter(int32_t id, int32_t slot, Callback<v
   RefreshEnterButton();
   OperChangeCharacter::DoOperation(id, slot, {this, [this, done](auto&, int32_t errCode) {
                                                 --myOpenRequestCount;
+                                                // The match may have ended meanwhile.
                                                 if (MeManager::MainGame()) done(errCode);
                                                 RefreshEnterButton();
                                               }});
@@ -226,7 +227,7 @@ void ChangeCharacterPanel::Enabled() {
   if (!MeManager::MainGame()) return LogUtils::Error("ChangeCharacterPanel is shown without a match");
   auto me = GamePlayerInfo::Find(Me().Id);
   if (!me) return LogUtils::Error("ChangeCharacterPanel is shown to somebody who isn't in the match");
-  Parts::Show(myCloseBtn, bool(MeManager::MainCharacter()));
+  Parts::Show(myCloseBtn, bool(MeManager::MainCharacter()));  // Only who has a hero already can keep him.
   SetSelected(me->CharacterClassId, me->ExperienceCardId);
   ShowChosenCard();
   BeginChoice();
@@ -327,7 +328,7 @@ void SelectMultiCharacterPanel::Enabled() {
     SetSelected(ids->HasIndex(slot) ? (*ids)[slot] : 0, slot);
   }
   mySlotSelecter->SetCurrentToggle(mySlotToggles.front().get());
-  SelectSlot(0);
+  SelectSlot(0);          // The toggle calls this only if another one was on.
   SelectNextEmptySlot();  // The player may have filled the first slots before.
   BeginChoice();
 }

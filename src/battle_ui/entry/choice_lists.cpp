@@ -24,10 +24,11 @@ REGISTER_COMPONENT(WeaponChangePanel)
 
 // ---- heroes
 
-// The order of the cards. First come those that the player can take, then the cards of a carnival, then the dearer
-// heroes, and at last the lower ids. A hero stands before his trial card.
+// The cards are sorted by this key, of which the first difference decides: heroes whom the player can take stand before
+// others, a carnival's trial cards before the rest, dear heroes before cheap ones, lower ids before higher ones, and a
+// hero before his trial card.
 static auto SortKey(const CharacterGrid::St& entry, DateTime now) {
-  constexpr int32_t kPriceIfNotForSale = 100000;
+  constexpr int32_t kPriceIfNotForSale = 100000;  // above all prices, so that these heroes stand first
   auto& hero = *entry.CharacterInfo;
   auto& card = entry.ExperienceCardInfo;
   int32_t price = CollectionLimitManager::CanBuy(hero, now) ? hero.GetPrice(PlayerItemType::Money) : kPriceIfNotForSale;
@@ -39,20 +40,22 @@ List<CharacterGrid::St> CharacterGrid::Entries() const {
   auto& game = MeManager::MainGame();
   auto& me = Me();
 
-  // Against a boss nobody can play that same hero. A player on the boss's own side plays nothing else.
+  // In the mode with a boss, the player on the boss's side must play the boss's hero, and the others can't play him.
+  // The match has cost a ticket, which tells which hero that is.
   constexpr int32_t kBossFaction = 1;
   auto boss = game && game->Info()->GameType == GameType::Boss ? BossManager::GetTicketInfo(game->CostId) : nullptr;
   if (boss && MeManager::Faction() == kBossFaction) return {{CollectionManager::GetCollectionInfo(boss->CharacterId)}};
 
   // A hero whom the player hasn't got, but for whom he has a trial card, is shown only by that card.
-  bool cards = myIncludeExperienceCard && game && game->LendsHeroes();
+  bool showsTrialCards = myIncludeExperienceCard && game && game->LendsHeroes();
   List<St> entries;
   for (auto& hero : CollectionManager::GetCollectionsByType(CollectionType::Character)) {
     auto card = CollectionManager::FindCollectionByCharacterId(CollectionType::HeroExperienceCard, hero->CharacterId);
-    bool lent = cards && card && me.ExistCollection(card->Id) && !me.ExistCollection(hero->Id);
+    bool lent = showsTrialCards && card && me.ExistCollection(card->Id) && !me.ExistCollection(hero->Id);
     if (!lent && !(boss && boss->CharacterId == hero->CharacterId)) entries.push_back({hero});
   }
 
+  // Adds the player's trial cards of that type, each with the hero whom it lends.
   auto addCards = [&](CollectionType type) {
     for (auto& [id, owned] : me.FindCollectionsByType(type)) {
       auto card = CollectionManager::GetCollectionInfo(id);
@@ -63,15 +66,16 @@ List<CharacterGrid::St> CharacterGrid::Entries() const {
   };
 
   auto now = TimeManager::GetDateTime();
-  auto carnival = cards ? CelebrationManager::FindActiveCelebration(now, CelebrationType::Carnival) : nullptr;
+  auto carnival = showsTrialCards ? CelebrationManager::FindActiveCelebration(now, CelebrationType::Carnival) : nullptr;
   if (carnival && now > carnival->Config<CarnivalConfig>().CarnivalStartTime)
     addCards(CollectionType::CarnivalHeroCard);
-  if (cards) addCards(CollectionType::HeroExperienceCard);
+  if (showsTrialCards) addCards(CollectionType::HeroExperienceCard);
 
   std::ranges::stable_sort(entries, {}, [&](const St& entry) { return SortKey(entry, now); });
   return entries;
 }
 
+// Makes the cards when they are first asked for. The windows around the grid may do that before it has started.
 const List<Weak<CharacterUnit>>& CharacterGrid::CharacterList() {
   if (myInited) return myCharacterList;
   myInited = true;
@@ -158,7 +162,7 @@ void SkinList::Init(int32_t skinId) {
     auto& unit = myUnitList.HasIndex(i) ? *myUnitList[i] : InstantiateUnit(ids[i]);
     unit.node->SetActive(true);
     unit.myBtn->OnClick.Remove(&unit, &SkinUnit::HandleOnClick);  // Here a tap only chooses the look.
-    unit.Init(ids[i]);
+    unit.Init(ids[i]);  // InstantiateUnit has filled a new one already, which does no harm.
     if (ids[i] == skinId) Select(unit);
   }
   for (int i = ids.Count(); i < myUnitList.Count(); ++i) Parts::Show(myUnitList[i], false);
@@ -197,6 +201,7 @@ void WeaponChangePanel::Init() {
   myScrollRect->MyScrollRect()->SetNormalizedPosition({0, 1});  // the top of the list
 }
 
+// A tap asks the server for that weapon. The window closes with the answer, even if that is a refusal.
 void WeaponChangePanel::FillDataHandler(int index, Node& item) {
   item.Get<WeaponItem>()->Init(myWeaponIdList[index]);
   item.Get<WeaponItem>()->OnClick.Add(this, [this](WeaponItem& card) {

@@ -19,6 +19,7 @@ static bool IsChallenge(const Game& game) {
 void GamePrepareUI::Init() {
   auto& game = *MeManager::MainGame();
   auto& me = *MeManager::Instance();
+  // Here players have an appointment. See OnGamePlayerCountUpdate for when a challenge can be left all the same.
   if (IsChallenge(game) || game.IsCompetition()) Parts::Show(myExitBtn, false);
   if (me.IsObserve && myExitBtn) myExitBtn->Destroy();  // The spectators' own screen has such a button.
   mySubscriptions.Add(game.OnWaitCountdown, this, &GamePrepareUI::MainGame_OnWaitCountdown);
@@ -26,7 +27,7 @@ void GamePrepareUI::Init() {
   mySubscriptions.Add(me.OnSelectCharacterEnd, this, &GamePrepareUI::UpdatePlayerCount);
   mySubscriptions.Add(me.OnGamePlayerAdd, this, &GamePrepareUI::OnGamePlayerCountUpdate);
   mySubscriptions.Add(me.OnGamePlayerRemove, this, &GamePrepareUI::OnGamePlayerCountUpdate);
-  if (game.RelativeWaitCountTime > 0 && !game.Started) MainGame_OnWaitCountdown();
+  if (game.RelativeWaitCountTime > 0 && !game.Started) MainGame_OnWaitCountdown();  // It has begun before this screen.
   UpdatePlayerCount();
   myStateText->text = LanguageManager::GetText("msg_matching", LanguageManager::GetText(game.Info()->Name));
 }
@@ -45,8 +46,8 @@ void GamePrepareUI::MainGame_OnWaitCountdown() {
   float elapsed = TimeManager::CalcTimeElapsed(MeManager::MainGame()->WaitCountTime());
   myCountdownUI->StartCountdown(static_cast<int32_t>(Const::WAIT_COUNT_DOWN_TIME - elapsed));
   Parts::Show(myExitBtn, false);  // The button returns if the count-down is broken off.
-  // The heroes stand still now, so the buttons make way for them. In a camp the player runs about up to the start, and
-  // the script of the lesson looks for the buttons already.
+  // The heroes stand still now, so the buttons make way for them. In modes with a camp (HasWait) the players run about
+  // in it up to the start, and in the lesson the guide's script looks for the buttons already.
   auto& info = *MeManager::MainGame()->Info();
   Parts::Show(myStandingStill, !info.HasWait && info.GameType != GameType::Guide);
 }
@@ -56,7 +57,7 @@ void GamePrepareUI::MainGame_OnWaitCountdownEnd() {
   Parts::Show(myExitBtn, true);
 }
 
-// A challenge can be left as long as the other side isn't there.
+// Somebody has come or gone. A challenge can be left as long as the other side isn't there.
 void GamePrepareUI::OnGamePlayerCountUpdate() {
   UpdatePlayerCount();
   if (!IsChallenge(*MeManager::MainGame()) || (myCountdownObj && myCountdownObj->IsActiveSelf())) return;
@@ -105,14 +106,14 @@ void PrepareCharacterIcon::Init(const Ref<GamePlayerInfo>& player) {
   myPlayerInfo = player;
   if (myNameText) {
     myNameText->text = player->Name;
-    myNameText->SetEnabled(MeManager::MainGame()->IsPrivate());
+    myNameText->SetEnabled(MeManager::MainGame()->IsPrivate());  // Before a public match, players stay nameless.
   }
 
+  // The events below tell of everybody's choice: that it begins, each hero who is picked, and that it is made.
   auto update = [this](const Ref<GamePlayerInfo>& chooser, auto...) {
-    if (chooser->PlayerId == myPlayerInfo->PlayerId) {
-      UpdateIcon();
-      UpdateReady();
-    }
+    if (chooser->PlayerId != myPlayerInfo->PlayerId) return;
+    UpdateIcon();
+    UpdateReady();
   };
   update(player);
   auto& me = *MeManager::Instance();

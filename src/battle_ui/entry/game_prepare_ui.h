@@ -15,7 +15,7 @@ struct GamePlayerInfo;
 class GamePrepareUI : public GameUIBase {
  public:
   void Init() override;
-  void Fadeout();
+  void Fadeout();  // The match starts: this screen goes away.
   void UpdatePlayerCount();
   COMPONENT(GamePrepareUI, GameUIBase, myCountdownUI, myCountdownObj, myExitBtn, myStateText, myMaxPlayerText,
             myCurrentPlayerText, myAnimator, myStandingStill, myFadeoutAnim, myFadeoutTime)

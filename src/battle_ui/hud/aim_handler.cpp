@@ -29,6 +29,7 @@ void AimHandler::Created() {
     });
     myAimBtnAttack->OnUp.Add(this, [this](PointerEvent& e) {
       if (!myOutOfRange) return OnAimBtnAttackUp(e);
+      // There is no shot. The player is told that the chosen point is too far away.
       if (myOutOfRangeAnimator) myOutOfRangeAnimator->Play(myOutOfRangeAnimation);
     });
   }
@@ -58,7 +59,7 @@ void AimHandler::Init(WeaponAim* weapon) {
   auto camera = FollowCameraController::Instance();
   auto setting = camera->CurrentSetting();
   setting.dist *= weapon->myCameraDistScale;
-  setting.offset = {};
+  setting.offset = {};  // looks right at the chosen point
   camera->Observe(myAimCenter, setting);
 
   mySubscriptions.Add(weapon->myWeaponEntity()->OnScaleUpdate, this, &AimHandler::OnScaleUpdate);
@@ -92,12 +93,14 @@ void AimHandler::Destroyed() {
 
 void AimHandler::UpdateRanges() {
   auto& entity = *myWeapon->myWeaponAimEntity();
-  float scale = entity.Scale;  // A larger weapon shoots farther, and so does that of some owners.
+  // A larger weapon shoots farther, and so does any weapon in the hands of an owner who has that property.
+  float scale = entity.Scale;
   if (myWeapon->myOwner) scale *= Formula::GUN_DISTANCE_SCALE(myWeapon->myOwner->GetBattlePropDict());
   myMinRange = scale * entity.AimInfo()->AimMinRange + kRangeMargin;
   myMaxRange = scale * entity.AimInfo()->AimMaxRange - kRangeMargin;
 }
 
+// While the stick is pushed it moves the chosen point, as far as the weapon shoots.
 void AimHandler::LateFrame() {
   if (myDir == Vector3() || !myWeapon || !MeManager::MainCharacter()) return;
   Vector3 offset = myAimCenter->Position() + myDir * (FrameTime::delta * mySpeed) - CharacterPosition();
@@ -114,7 +117,10 @@ void AimHandler::UpdateAimPos() {
   // Half of the margin is for what rounding adds to a point at the edge. In play the point never gets beyond it, as
   // LateFrame keeps it within the range; only scripts get there.
   myOutOfRange = distance > myMaxRange + kRangeMargin / 2;
-  if (distance < myMinRange) offset = (distance < 0.00001f ? Vector3{0, 0, 1} : offset.Normalized()) * myMinRange;
+  if (distance < myMinRange) {
+    bool isAtFeet = distance < 0.00001f;  // There is no direction then, so any will do.
+    offset = (isAtFeet ? Vector3{0, 0, 1} : offset.Normalized()) * myMinRange;
+  }
   myWeapon->myStartPos = CharacterPosition();
   myWeapon->myAimPos = CharacterPosition() + offset;
   UpdateRings();
@@ -124,13 +130,14 @@ void AimHandler::UpdateRings() {
   auto showRing = [](const Weak<Node>& ring, Vector3 center, float radius) {
     if (!ring) return;
     ring->SetPosition(center);
-    ring->SetLocalScale(radius);
+    ring->SetLocalScale(radius);  // The template's ring has a radius of 1.
     ring->SetActive(true);
   };
   showRing(myEffectRangeNear, CharacterPosition() + myEffectRangeOffset, myMinRange);
   showRing(myEffectRangeFar, CharacterPosition(), myMaxRange);
 }
 
+// The weapon has grown or shrunk, and shoots farther or less far now.
 void AimHandler::OnScaleUpdate() {
   if (!myWeapon) return LogUtils::Error("myWeapon == null");
   if (!MeManager::MainCharacter()) return LogUtils::Error("MeManager.MainCharacter == null");
@@ -180,6 +187,7 @@ void AimCdImage::EachFrame() {
   if (wasCooling && myAnimator) myAnimator->CrossFade(myReadyAnim, /*seconds=*/0);
 }
 
+// The server has answered a shot.
 void AimCdImage::OnAimSkillResponse(int32_t err) {
   if (err == ErrCode::SKILL_CD && myAnimator) myAnimator->CrossFade(myCdAnim, /*seconds=*/0);
   if (err != 0) return;  // The weapon hasn't fired.

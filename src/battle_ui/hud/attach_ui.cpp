@@ -92,6 +92,7 @@ void AttachToCharacterUI::Init(MyCharacter& character) {
   mySubscriptions.Add(character.OnRelive, this, [this] { myAttach->myAttachAABB = false; });
   mySubscriptions.Add(character.OnDie, this, &AttachToCharacterUI::FollowBody);
 
+  // What began before these listeners were there.
   if (actions.IsCurrentDie()) FollowBody();
   for (auto& action : actions.Actions()) SetHideReason(*action, /*running=*/true);
   // A shield's bar comes later than the name; if that is hidden below a roof, the bar is as well.
@@ -150,8 +151,8 @@ void AttachToCharacterUI::UpdateVisible() {
 }
 
 Routine AttachToCharacterUI::ShowTitle(float delayTime) {
-  constexpr double kStayTime = 3.5;
-  constexpr double kLeaveTime = 1.5;
+  constexpr double kStayTime = 3.5;   // seconds, from the beginning of its way in
+  constexpr double kLeaveTime = 1.5;  // seconds of its way out
   co_await Seconds(delayTime);
   myShowingTitle = true;
   UpdateVisible();

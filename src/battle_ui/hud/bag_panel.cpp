@@ -193,7 +193,7 @@ void BagPanel::UnselectAll() {
 void BagPanel::ShowTip(int32_t classId) {
   auto info = GameEntityManager::GetEntityInfo(classId);
   if (!info) return;
-  StopRoutines();
+  StopRoutines();  // The tip before may be about to be hidden.
   myTipObject->SetActive(true);
   myTipFadeout->Stop();
   myTipCanvas->alpha = 1;

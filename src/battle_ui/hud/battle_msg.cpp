@@ -222,7 +222,7 @@ void KillMsgItem::Show(const Text& name1, std::string_view verbKey, const Text& 
 
   node->SetSiblingIndex(0);
   node->SetActive(true);
-  myTweenerList->ResetToStart();
+  myTweenerList->ResetToStart();  // The row looks as before its way out, which Stay begins.
   myTweenerList->Stop();
   Run(Stay());
 }
@@ -246,7 +246,7 @@ void KillMsg::OnKill(int32_t deadId, int32_t killerId) {
   if (!dead || !IsActive()) return;
   if (dead == killer)
     GetItem().Show(dead->Name, "game_msg_killself", "");
-  else if (!killer || killer->Name.empty())
+  else if (!killer || killer->Name.empty())  // It was no player: a monster, say, or a fall.
     GetItem().Show(dead->Name, "game_msg_die", "");
   else
     ShowMsg(killer->Name, dead->Name);

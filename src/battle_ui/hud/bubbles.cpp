@@ -255,6 +255,7 @@ void BubbleDialog::Init(Node& content, Node& attachObj, bool instantiate) {
   node->Destroy(myDestroyTime);
 }
 
+// The bubble grows beyond its size, and swings to it in ever smaller waves.
 Routine BubbleDialog::PopIn() {
   Vector3 scale = node->LocalScale();
   constexpr float kSwings = 1 / 0.3f;  // until it has its size

@@ -63,7 +63,7 @@ void CDImage::HandleOnCd(float cd) {
   myCDBar->Init(myCd);
   Parts::Show(myCDBar, myCd > 0);
   ShowCanPressEffect(myCd == 0);
-  EachFrame();
+  EachFrame();  // shows how much of it is over already
 }
 
 void CDImage::ShowCanPressEffect(bool shown) { Parts::Show(myCanPressEffect, shown); }

@@ -26,7 +26,7 @@ bool CancelSkillRegion::Cancels(const PointerEvent& press) const {
 
 void CancelSkillRegion::OnDrag(PointerEvent& event) {
   bool isOffered = myFingers.contains(event.finger) && myContent->IsActiveSelf();
-  if (!isOffered || !Cancels(event)) return;
+  if (!isOffered || !Cancels(event)) return;  // not shown yet, or another finger is within the region
   myFingerInside = event.finger;
   SetInRegion(IsInRegion(node->rect->ScreenToLocal(event.position)));
 }

@@ -84,7 +84,7 @@ void SelectCommonEmotionPanel::TurnPage(int32_t by) {
 }
 
 void SelectCommonEmotionPanel::Refresh() {
-  myItemPool.CacheAllGetItems();
+  myItemPool.CacheAllGetItems();  // hides the cells of the page before, for this one to use
   myPageText->text = Format("{0}/{1}", myCurrentPage, myTotalPage);
   for (int32_t i = (myCurrentPage - 1) * myCountPerPage; i < myCurrentPage * myCountPerPage && myIds.HasIndex(i); ++i) {
     auto& cell = *myItemPool.GetItem();

@@ -104,7 +104,7 @@ void GameToyItem::Init(int32_t id, EmotionPanel& panel, bool nativeSize) {
     if (auto indicators = IndicateManager::Instance()) indicators->HideIndicate();
   });
 
-  if (IsActive()) Enabled();
+  if (IsActive()) Enabled();  // It was called before the id was known, and did nothing.
 }
 
 void GameToyItem::HandleOnClick() {

@@ -48,7 +48,7 @@ void GameUI::Init() {
   game.OnGameComplete.Add(this, &GameUI::HandleOnGameComplete);
   if (!game.Info()->ReliveWhileDie) return;
   game.OnCharacterDie.Add(this, &GameUI::MeManager_MainGame_OnCharacterDie);
-  MeRelivePanel::Resume();
+  MeRelivePanel::Resume();  // The player may come back into the match while his character is dead.
 }
 
 void GameUI::MeManager_MainGame_OnCharacterDie(MyCharacter* character, SceneObject* killer) {

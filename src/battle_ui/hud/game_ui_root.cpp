@@ -68,7 +68,8 @@ void GameUIRoot::InitObserver() {
   else
     screen.node->Add<GameObserveUI_Video>()->Init(screen);
 
-  // Whoever has come from the hall of live matches returns there. The windows of a cup lead back by themselves.
+  // Whoever has come from the hall of live matches returns there. The windows of a cup lead back by themselves, and the
+  // audience of a private match has come from its team's room.
   bool comesFromCup = CompetitionGameVideoBtn::IsWatchingCompetitionVideoFromCompetition;
   CompetitionGameVideoBtn::IsWatchingCompetitionVideoFromCompetition = false;
   if (comesFromCup) return;
@@ -166,6 +167,7 @@ void GameUIRoot::OnObjectCreated(MyGameObject* obj) {
   if (!obj || !obj->myEntity) return;
   if (auto* character = dynamic_cast<MyCharacter*>(obj)) {
     if (character->myShowAttachUI) CreateUI(*character);
+    // The ring on the ground and the line around the body tell friend from foe. Some templates do without.
     if (!character->myShowFactionEffect) return;
     AddCopy(*GetFactionEffect(character->GetFaction()), *character->node);
     OutlineBody(*character);
@@ -283,8 +285,8 @@ void GameUIRoot::DestroyActionShieldHpUI(int32_t cookie) { ReplaceUI(myAttachAct
 
 // ---- floating numbers
 
-// Whether the player is shown the number for that damage: he sees what his own character takes and deals, and as a
-// spectator what the player takes and deals whom he watches.
+// Whether the player is shown the number for that damage: he sees what his own character takes and deals. A spectator
+// sees what the watched player takes and deals, and also all damage without an attacker.
 static bool ConcernsPlayer(MyCharacter& victim, IBattleObject* attacker) {
   auto me = MeManager::Instance();
   auto* source = attacker ? dynamic_cast<MyCharacter*>(attacker->GetObject()) : nullptr;

@@ -24,6 +24,7 @@ REGISTER_COMPONENT(AttachActionShieldHpSpriteUI)
 constexpr int32_t kOwnSortOrder = 1000;
 constexpr int32_t kBelowTheScreen = -kOwnSortOrder - 1;  // all bars lie below the screen's own canvas
 
+// Notes the size and place of the full bar, as the template has them, before they are changed for the first time.
 void SpriteSlider::Init() {
   if (Inited) return;
   Inited = true;

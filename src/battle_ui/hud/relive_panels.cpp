@@ -97,6 +97,7 @@ void ArenaObserveUI::StopObserve(Callback<void()> callback) {
   OperObservePlayer::SwitchToSelf(std::move(callback));
 }
 
+// The camera follows this character from now on; no such character means nobody.
 void ArenaObserveUI::OnSwitch(int32_t characterId) {
   myWatching.Clear();
   auto character = GameObjectManager::Find<MyCharacter>(characterId);

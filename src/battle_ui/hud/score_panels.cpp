@@ -157,8 +157,9 @@ Routine ScoreEffectManager::ShowEffectOnce(Weak<Node> target, float time) {
   co_await Seconds(time);
   // Each point swings out to another side, and by another width, on its way to the score.
   auto params = TriggerParams::Of({{"scaleOffset", Vector3{RandomUtils::Range(myScaleMin, myScaleMax), 1, 1}}});
-  if (auto* mark = TriggerManager::ExecuteTrigger(myKillScoreTrigger, target, myKillEffectTarget, {}, params).GetNode())
-    mark->SetParent(node, /*keepWorld=*/false);
+  auto flight =
+      TriggerManager::ExecuteTrigger(myKillScoreTrigger, target, myKillEffectTarget, /*parentObj=*/{}, params);
+  if (auto* mark = flight.GetNode()) mark->SetParent(node, /*keepWorld=*/false);  // from the world to the screen
   co_await Seconds(myFlyTime);
   AddCopy(*myShakeEffect, *myShakeParent);
 }
@@ -304,6 +305,7 @@ bool DetailScorePanel::SortByKill(const GamePlayerData& l, const GamePlayerData&
   return std::tie(r.KillCount, r.HelpCount, l.DieCount) < std::tie(l.KillCount, l.HelpCount, r.DieCount);
 }
 
+// Fills the table from the best player on, as far as it has rows, and the row that is always the player's own.
 void DetailScorePanel::UpdateContent() {
   List<Ref<GamePlayerData>> entries;
   for (auto& [id, data] : MeManager::MainGame()->PlayerDataHandler->GamePlayerDataDict)

@@ -36,7 +36,7 @@ bool SeeThrough::HidesHero() const {
   auto& match = MeManager::MainGame();
   if (!match || !Camera::Main()) return false;
   constexpr float kNameHeight = 2.8f;  // metres over the feet
-  constexpr float kHalfWidth = 30;     // of a hero, in units of the screen
+  constexpr float kHalfWidth = 30;     // half of a hero's width, in units of the screen
   Rect area = node->rect->Area();
   return std::ranges::any_of(match->EntityDict(), [&](auto& entry) {
     auto character = entry.second.template As<CharacterEntity>();

@@ -33,6 +33,7 @@ REGISTER_COMPONENT(GameActionBtn)
 REGISTER_COMPONENT(ChangeCharacterBtn)
 REGISTER_COMPONENT(RideBtns)
 
+// Whether the character turns where that button is dragged. JoystickTurnMsg does it for the buttons on its list.
 static void SetDragTurnsCharacter(const Weak<DragSkillButton>& button, bool turns) {
   auto stick = JoystickTurnMsg::Instance();
   if (!stick || !button) return;
@@ -85,6 +86,7 @@ void CharacterSkillBtn::ShowSkill() {
   if (SkillId() < 1) return;
   RefreshIcon();
   if (myCDImage) myCDImage->Init(myCharacter.get(), mySkillIndex);
+  // With some skills (CanMultiJoystick) the character walks by the stick, and looks where this button is dragged.
   auto skill = GameEntityManager::GetInfo<SkillInfo>(SkillId());
   SetDragTurnsCharacter(myButton, myAlwaysTurnsCharacter || (skill && skill->CanMultiJoystick));
 }
@@ -124,6 +126,7 @@ void CharacterDefSkillBtn::MeUpdate(MyCharacter*, MyCharacter* postChar) {
   if (MeManager::MainControlCharacter() == MeManager::MainCharacter()) OnControlCharacterUpdated(postChar);
 }
 
+// Shows what this character does without a weapon, by a plain picture if that skill has no icon.
 void CharacterDefSkillBtn::OnControlCharacterUpdated(MyCharacter* character) {
   if (!character) return;
   if (auto skill = GameEntityManager::GetInfo<SkillInfo>(character->Info().DefSkillId)) {
@@ -215,10 +218,12 @@ void AngerSliderControl::InitSkill(MyCharacter& character, int32_t index) {
   mySkillBtn->InitSkill(&character, index);
   myAngerSlider->InitSkill(&character);
 
-  // What was under way for the character before ends here. This one may be using the skill already.
+  // The gauge may still be emptying for the character whom the player had before.
   myDrain.Stop();
   myAngerSlider->StopClearAnger();
   EndClearing();
+
+  // This character may be using the skill already, which can decide between button and gauge.
   if (auto cast = actions.GetActionBySkillID(mySkillInfo->ClassId)) myCurrentSkill = cast->mySkillScenario;
   ResetButtonState();
 }
@@ -325,6 +330,7 @@ static float ChargeTime(const SkillEntity& skill, const MyCharacter* caster) {
   for (auto& step : GameEntityManager::GetInfo<SkillInfo>(skill._ClassID)->TriggerList) {
     if (auto charge = step.As<StInfoChargeSkill>()) return scale * charge->MaxChargeTime + charge->StartTime;
     if (auto charge = step.As<StInfoWeaponChargeSkill>()) {
+      // Without a longest time it is charged once the last of its ever stronger skills is reached.
       if (charge->MaxChargeTime > 0) return scale * static_cast<float>(charge->MaxChargeTime) + charge->StartTime;
       return charge->Skill.empty() ? 0 : scale * charge->Skill.back().Time + charge->StartTime;
     }
@@ -344,7 +350,7 @@ void ChargeSliderMsg::MeUpdate(MyCharacter*, MyCharacter* postChar) {
 // taken the slider meanwhile.
 void ChargeSliderMsg::ShowShieldAgain() {
   auto action = myCharacter ? myCharacter->myActionAgent->GetAction<ChargeProtectAction>() : nullptr;
-  if (!action) return;
+  if (!action || action->IsEnd()) return;
   auto& shield = *action->myChargeEntity;
   float charged = shield.ChargeTime * Fraction(shield.CurValue, shield.MaxProtectValue);
   // The slider adds the time since the action's start, which the present value holds already.
@@ -359,10 +365,8 @@ void ChargeSliderMsg::OnActionStart(Node* caster, BaseAction& action) {
     Parts::Show(myShieldSign, true);
   } else if (auto* skillAction = action.As<SkillAction>()) {
     auto skill = MeManager::MainGame()->GetEntity(skillAction->mySkillActionEntity->SkillId).As<SkillEntity>();
-    if (float time = skill ? ChargeTime(*skill, caster->Get<MyCharacter>().get()) : 0; time > 0) {
-      ShowChargeSlider(action, time, /*startTime=*/0);
-      myAction.Add(action.OnEnd, this, &ChargeSliderMsg::ShowShieldAgain);
-    }
+    float time = skill ? ChargeTime(*skill, caster->Get<MyCharacter>().get()) : 0;
+    if (time > 0) ShowChargeSlider(action, time, /*startTime=*/0);
   }
 }
 
@@ -370,8 +374,14 @@ void ChargeSliderMsg::ShowChargeSlider(BaseAction& action, float maxTime, float 
   HideSlider();
   if (maxTime <= 0 || action.IsEnd() || !IsActive()) return;
   myContent->SetActive(true);
-  myAction.Add(action.OnEnd, this, &ChargeSliderMsg::HideSlider);
+  myAction.Add(action.OnEnd, this, &ChargeSliderMsg::OnChargeEnd);
   Run(UpdateSlider(action.myEntity->StartTime(), maxTime, startTime));
+}
+
+void ChargeSliderMsg::OnChargeEnd(BaseAction& action) {
+  HideSlider();
+  // OnEnd is also raised when the character leaves the match. IsEnd is false then, and a shield goes with him.
+  if (action.IsEnd()) ShowShieldAgain();
 }
 
 // `since` is the action's start in server time. The slider is `startTime` seconds ahead of it.
@@ -473,7 +483,7 @@ void RideBtns::MeUpdate(MyCharacter*, MyCharacter* postChar) {
                       [this](Node*, BaseAction& action) { SetRiding(action, /*riding=*/true); });
   mySubscriptions.Add(actions.OnActionEnd, this,
                       [this](Node*, BaseAction& action, bool) { SetRiding(action, /*riding=*/false); });
-  for (auto& action : actions.Actions()) SetRiding(*action, /*riding=*/true);
+  for (auto& action : actions.Actions()) SetRiding(*action, /*riding=*/true);  // He may be riding already.
 }
 
 void RideBtns::SetRiding(BaseAction& action, bool riding) {

@@ -93,7 +93,7 @@ class AngerSlider : public Component {
 class AngerSliderControl : public SceneInstance<AngerSliderControl> {
  public:
   Weak<CharacterSkillBtn> mySkillBtn;
-  bool HasInit = false;
+  bool HasInit = false;  // InitSkill has been called
   void InitSkill(MyCharacter& character, int32_t index);
   void ResetButtonState();  // chooses between button and gauge
   bool CanUseSkill() const;
@@ -133,6 +133,7 @@ class ChargeSliderMsg : public GameUIBase {
 
  private:
   void OnActionStart(Node*, BaseAction& action);
+  void OnChargeEnd(BaseAction& action);
   void ShowShieldAgain();
   Routine UpdateSlider(int64_t since, float maxTime, float startTime);
   Weak<Node> myContent, myFullEffect;

@@ -60,6 +60,7 @@ void SkillPanel::Instance_OnSettingChanged(std::string_view key) {
 
 // ---- the buttons that the character has
 
+// The buttons command this character from now on: the player's own, or a mount, say. Null: there is none.
 void SkillPanel::UpdateControlCharacter(MyCharacter* character) {
   mySubscriptions.Clear();
   ShowAimButtons(false);
@@ -76,7 +77,7 @@ void SkillPanel::UpdateControlCharacter(MyCharacter* character) {
 
 // Buttons that the player has just unlocked appear with an animation.
 void SkillPanel::RevealUnlockedBtns() {
-  for (auto function : List(FunctionOpenManager::NewGameFunctionList)) {
+  for (auto function : List(FunctionOpenManager::NewGameFunctionList)) {  // a copy: the list gets shorter on the way
     switch (function.FunctionType) {
       case FunctionType::UniqueSkill:
         DelayPlayAppearAnim(*myCharacterSkillBtn->node, myCharacterSkillAppearAnim);
@@ -84,7 +85,7 @@ void SkillPanel::RevealUnlockedBtns() {
       case FunctionType::Switch:
         DelayPlayAppearAnim(*myBtnC->node, myBtnCAppearAnim);
         break;
-      case FunctionType::Roll:
+      case FunctionType::Roll:  // All normal buttons come with it.
         DelayPlayAppearAnim(*myNormalBtnParent, myNormalSkillAppearAnim);
         break;
       default:
@@ -148,6 +149,7 @@ void SkillPanel::ChangeHideCount(Control control, int32_t by) {
   UpdateActive(control);
 }
 
+// Without a character only what the player has unlocked counts.
 bool SkillPanel::IsOffered(Control control) const {
   auto character = MeManager::MainControlCharacter();
   auto* info = character ? &character->Info() : nullptr;

@@ -22,8 +22,8 @@ void StoreMenuManager::Created() { SetInstance(); }
 void StoreMenuManager::Show(const Ref<ManualStoreEntity>& store) {
   auto& menu = myCacheMenu[store->_ClassID];
   if (!menu) menu = AddCopy(*myMenuPrefab, *node).Get<StoreMenu>();
-  menu->node->SetActive(true);
-  if (menu->Store() != store) menu->Init(store);
+  menu->node->SetActive(true);                    // What Init adds begins its work only in a menu that is shown.
+  if (menu->Store() != store) menu->Init(store);  // It is new, or was another store's of this class.
   menu->Show();
   menu->Refresh();
 }

@@ -110,7 +110,8 @@ void WeaponSkillBtn::HandleOnWeaponUpdated(Weapon* weapon) {
   Bind(myCatchUI, weapon);
 }
 
-// This button is shown only while the player aims at a chosen point. Another weapon only keeps it from shaking.
+// This button is shown only while the player aims at a chosen point. With any other weapon there is nothing to show. It
+// only forgets the last one, so as not to shake for that any more.
 void WeaponAimSkillBtn::HandleOnWeaponUpdated(Weapon* weapon) {
   if (!dynamic_cast<WeaponAim*>(weapon)) return Bind(myStatusImage, nullptr);
   Bind(myStatusImage, weapon);

@@ -137,6 +137,7 @@ void MiniMap::RemoveUI(int32_t key) {
   myUIDict.erase(key);
 }
 
+// Puts the marker where its thing is now. The player's own one is drawn last, so that it lies over all others.
 void MiniMap::UpdateItem(MiniMapPoint& point) {
   point.myDirty = false;
   if (point.IsOwn() && point.node != point.node->Parent()->Children().back()) point.node->SetAsLastSibling();

@@ -155,6 +155,7 @@ bool MiniMapC4Point::CanShow() const {
   return myObject && game && game->GetRoleType(MeManager::Faction()) == myRoleType;
 }
 
+// What somebody carries is where he is.
 Vector3 MiniMapC4Point::GetRealWorldPos() const {
   auto& c4 = static_cast<Accessory&>(*myObject);
   bool worn = c4.myOwner && c4.myActionAgent->IsCurrentActionType(MyActionType::AccessoryWeared);

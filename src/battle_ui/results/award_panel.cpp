@@ -69,7 +69,8 @@ void AwardTotalMoney::Init(int32_t normalKey, int32_t poolKey, int32_t carnivalK
 
   int64_t base = int64_t{normalKey} + poolKey;
   myCarnivalObj->SetActive(carnivalKey > 0 && base > 0);
-  if (base > 0) ShowNumber(myCarnivalText, (base + carnivalKey) / base);  // how many times as many keys it makes
+  if (base > 0)
+    ShowNumber(myCarnivalText, (base + carnivalKey) / base);  // how many times as many the carnival makes of them
   myAnimator->Play(myStatName);
 }
 
@@ -106,7 +107,7 @@ int32_t AwardPanel::AmountOf(PlayerItemType type) const { return myDict.Get(stat
 
 void AwardPanel::Init(const RewardList& list, const KeyReasons& moneyReason) {
   myDict.clear();
-  for (auto& reward : list)
+  for (auto& reward : list)  // Of several entries for the same item, the first counts.
     if (reward && !myDict.contains(reward->Id)) myDict[reward->Id] = reward->Amount;
   myKeyReason = moneyReason;
 
@@ -143,7 +144,7 @@ void AwardPanel::ShowExp(int32_t exp) {
 }
 
 void AwardPanel::Play() {
-  // A window may have hidden the panel on the way. The way out then comes at once.
+  // Called again when a window that has covered the panel is closed. The buttons to go on are then there at once.
   After(myPlayed ? 0 : myCloseBtnDelay, [this] {
     Parts::Show(myCloseBtn, true);
     Parts::Show(myDataBtn, true);
@@ -151,7 +152,7 @@ void AwardPanel::Play() {
   if (myPlayed) return;
   myPlayed = true;
 
-  if (!myExpSlider) return;
+  if (!myExpSlider) return;  // Without a bar for the experience, the panel plays nothing of the following.
   After(myExpDelay, [this] { Parts::Show(myExpObj, true); });
   After(myExpEffectDelay, [this] { Parts::Show(myExpEffect, true); });
   Run(FillExp());
@@ -190,7 +191,7 @@ Routine AwardPanel::ShowKeys() {
   myMoneySlot->SetActive(true);
   int64_t normal = 0;
   for (auto [reason, amount] : myKeyReason) {
-    if (reason == KeyReason::Pool || reason == KeyReason::Carnival) continue;
+    if (reason == KeyReason::Pool || reason == KeyReason::Carnival) continue;  // These come with the sum below.
     normal += amount;
     AddCopy(*myMoneyPrefab, *myMoneySlot).Get<AwardMoneyItem>()->Init(reason, amount, /*icon=*/{});
     co_await Seconds(myMoneyInterval);

@@ -62,12 +62,13 @@ static Text Outcome() {
   return LanguageManager::GetText(HasWon() ? "hud_victory" : "hud_defeat");
 }
 
-// Whether the player's side has won because nobody is left on the other one. With stars and gems the lower score may
-// win as well, and so may that of the larger side in a relay.
+// Whether the player's side has won because nobody is left on the other one: it has won without the higher score. That
+// says nothing in the modes of the first `if`, where the lower score may win anyway.
 static bool HaveRivalsLeft(int32_t ownScore, int32_t theirScore) {
   auto type = Result::CompleteGameInfo ? Result::CompleteGameInfo->GameType : GameType{};
   if (type == GameType::TeamStar || type == GameType::TeamMine || type == GameType::GuildInTurn) return false;
-  // During the match the last point may still be under way. In the scene of the result this list is empty.
+  // While the match is still shown, the news of the last point may come later. So the rivals must be gone, too. In the
+  // scene of the result, where all news are there, this list is empty.
   auto& players = MeManager::Instance()->GamePlayerList;
   auto isRival = [](auto& player) { return player->Faction != MeManager::Faction() && !player->Leave; };
   bool isAnybodyThere = std::ranges::any_of(players, isRival);
@@ -175,7 +176,7 @@ void GameCompleteUI::ShowCompletePanel() {
     case GameCompleteType::Chiji:
       return WindowManager::Open<GameIndividualCompletePanel>()->Init(
           TeamMatesAtEnd(), all, Result::Rank, Result::Win, Result::RewardList, Result::KeyReason, Result::IsPrivate);
-    case GameCompleteType::Guide:
+    case GameCompleteType::Guide:  // The lesson has no result screen.
       return MySceneManager::Instance()->EnterLobbyScene();
     case GameCompleteType::Solo:
       return showDuel(WindowName::GAME_SOLO_COMPLETE_PANEL);
@@ -204,8 +205,8 @@ void GameCompleteUI::ShowWithMvp(std::string_view windowName) {
 }
 
 void GameCompleteUI::Destroyed() {
-  // In a cup the next match may begin while the result is still shown. The session then has that match's values, which
-  // must stay, or the player couldn't come back into it after a lost link.
+  // The session forgets the way back into the match that is over. But in a cup the next match may have begun while the
+  // result was still shown. The session then knows the way into that one, which it needs if the link is lost.
   auto me = MeManager::Instance();
   if (me && me->GameCookie == Result::GameCookie) {
     me->GameManagerHandle = -1;

@@ -73,9 +73,9 @@ static float Fill(ScrollGrid& grid, Node& prefab, List<Ref<CharacterCompleteInfo
 
 // Fills both lists. The second one follows the first, and the panel ends below the last.
 void GameCompleteDataPanel::ShowRows() {
-  constexpr int kMostRows = 8;   // that the screen has room for
+  constexpr int kMostRows = 8;   // the screen has no room for more
   constexpr float kGap = 14;     // between the lists
-  constexpr float kMargin = 40;  // below them
+  constexpr float kMargin = 40;  // below the second list
   int own = myWinCharacters.Count();
   int rivals = myLoseCharacters.Count();
   int ownRows = std::min(own, std::max(kMostRows / 2, kMostRows - rivals));
@@ -120,9 +120,9 @@ void GameCompleteDataPanel::OnOpen() {
 
 void GameCompleteDataPanel::ShowOwnRow() {
   OnOpen();
-  auto winners = std::exchange(myWinCharacters, {});
-  for (auto& winner : winners)
-    if (IsOwn(*winner)) myWinCharacters.push_back(winner);
+  auto side = std::exchange(myWinCharacters, {});  // the player's side, even if it has lost
+  for (auto& player : side)
+    if (IsOwn(*player)) myWinCharacters.push_back(player);
   myLoseCharacters.clear();
   ShowRows();
   Parts::Show<Node>({myWinText, myLoseTextt, myWinScore->node, myLoseScore->node}, false);  // these are of two sides

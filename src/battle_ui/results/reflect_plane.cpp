@@ -71,7 +71,7 @@ void ReflectPlane::SetTexture(const Ref<Texture>& texture) {
 
 Matrix4 ReflectPlane::CalculateReflectionMatrix(Plane plane) {
   const float terms[] = {plane.normal.x, plane.normal.y, plane.normal.z, plane.distance};
-  Matrix4 mirror;
+  Matrix4 mirror;  // the identity, up to here
   for (int row = 0; row < 3; ++row)
     for (int column = 0; column < 4; ++column) mirror.At(row, column) -= 2 * terms[row] * terms[column];
   return mirror;
@@ -99,7 +99,7 @@ void ReflectPlane::UpdateCameraModes(const Camera& source) {
   mirror.fieldOfView = source.fieldOfView;
   mirror.orthographic = source.orthographic;
   mirror.orthographicSize = source.orthographicSize;
-  mirror.depth = source.depth - 1;
+  mirror.depth = source.depth - 1;  // drawn first, as the other one needs its picture
   mirror.layers = myReflectMask;
 }
 

@@ -73,6 +73,7 @@ class ShareMVPPanel : public SharePreview {
 };
 REGISTER_COMPONENT(ShareMVPPanel)
 
+// Shows what will be shared: the picture with the player's name and id on it.
 void ShareMVPPanel::Init(const Bitmap& picture) {
   constexpr int kWidth = 1280;
   constexpr int kHeight = 720;

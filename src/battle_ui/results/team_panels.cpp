@@ -104,7 +104,7 @@ void CompleteCharacterItem::ShowAccused() {
 void CompleteCharacterItem::OnLikeClick() {
   Callback<void()> liked{this, [this] {
                            Result::LikePlayers.push_back(myCharacterInfo->PlayerId);
-                           ShowLike(myLikeObj->IsActiveSelf());
+                           ShowLike(myLikeObj->IsActiveSelf());  // The card may offer reports by now.
                          }};
   myRequest.Run([&] { OperPlayerGameEndLike::DoOperation(Result::GameId, myCharacterInfo->PlayerId, liked); });
 }
@@ -204,6 +204,7 @@ void GameTeamCompletePanel::LayOut(int32_t perSide) {
   layOutSide(*myEnemySlot, myEnemySlotPos[layout], *myEnemyBg);
 }
 
+// The outcome and the cards move at the same time, each on a layer of the animator.
 void GameTeamCompletePanel::Show() {
   PlayOutcome(myMeWin, /*layer=*/0);
   myAnimator->Play(myShowAnimation, /*layer=*/1);

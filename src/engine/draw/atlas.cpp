@@ -67,7 +67,8 @@ size_t Place(std::span<Piece> pieces, RectanglePacker& packer) {
   return count;
 }
 
-// About a square, and a multiple of the widest piece, as many have that width.
+// How wide the page for these pieces becomes: about as wide as high. Many pieces are as wide as the widest one, so the
+// page is a multiple of that, and a row of them leaves no gap.
 int PageWidth(std::span<const Piece> pieces) {
   double area = 0;
   int widest = 0;
@@ -100,7 +101,8 @@ std::vector<Ref<Sprite>> PackAtlas(std::vector<Bitmap> pictures, const std::func
   for (std::span rest(shared); !rest.empty();) {
     int width = PageWidth(rest);
     RectanglePacker packer(width, kLargestPage);
-    std::vector<Piece> placed(rest.begin(), rest.begin() + ptrdiff_t(Place(rest, packer)));
+    size_t count = Place(rest, packer);
+    std::vector<Piece> placed(rest.begin(), rest.begin() + static_cast<ptrdiff_t>(count));
     rest = rest.subspan(placed.size());
     int height = packer.Top();
     auto given = [&](const Piece& piece) { return std::exchange(pictures[piece.index], {}); };

@@ -27,7 +27,10 @@ Bitmap DecodePng(std::string_view bytes, unsigned longestSide) {
     }
     Bitmap image(static_cast<int>(png.width), static_cast<int>(png.height));
     // A row length below 0 turns the picture over: the first row of a Bitmap is the lowest.
-    if (png_image_finish_read(&png, nullptr, image.Data(), -static_cast<int>(png.width) * 4, nullptr)) return image;
+    constexpr int kBytesPerPixel = 4;
+    int rowLength = -static_cast<int>(png.width) * kBytesPerPixel;
+    if (png_image_finish_read(&png, /*background=*/nullptr, image.Data(), rowLength, /*colormap=*/nullptr))
+      return image;
   }
   throw AccessError(std::string("PNG picture: ") + png.message);
 }
@@ -38,9 +41,9 @@ struct JpegErrors {
   jpeg_error_mgr manager;
   jmp_buf exit;
   char message[JMSG_LENGTH_MAX];
-  jpeg_error_mgr* Use() {
+  jpeg_error_mgr* Use() {  // for the `err` of the library's structures
     jpeg_std_error(&manager);
-    manager.output_message = [](j_common_ptr) {};
+    manager.output_message = [](j_common_ptr) {};  // Warnings aren't printed.
     manager.error_exit = [](j_common_ptr info) {
       auto* self = reinterpret_cast<JpegErrors*>(info->err);
       info->err->format_message(info, self->message);
@@ -179,8 +182,9 @@ std::string Bitmap::Png() const {
                 .format = PNG_FORMAT_RGBA};
   png_alloc_size_t length = PNG_IMAGE_PNG_SIZE_MAX(png);
   std::string bytes(length, 0);
-  // turned over, as in DecodePng
-  if (!png_image_write_to_memory(&png, bytes.data(), &length, 0, Data(), -myWidth * 4, nullptr))
+  int rowLength = -myWidth * 4;  // below 0 to turn the picture over, as in DecodePng
+  if (!png_image_write_to_memory(&png, bytes.data(), &length, /*convertTo8Bit=*/0, Data(), rowLength,
+                                 /*colormap=*/nullptr))
     throw AccessError(std::string("PNG picture: ") + png.message);
   bytes.resize(length);
   return bytes;

@@ -28,7 +28,7 @@ Vector3 CameraView::WorldToViewport(Vector3 point) const {
 
 Vector3 CameraView::ViewportToWorld(Vector3 point) const {
   Matrix4 projection = ProjectionMatrix();
-  Vector3 ahead = projection.ProjectPoint({0, 0, point.z});  // which depth the distance becomes
+  Vector3 ahead = projection.ProjectPoint({0, 0, point.z});  // its z is the depth in the picture at that distance
   Vector3 seen = projection.Inverse().ProjectPoint({point.x * 2 - 1, point.y * 2 - 1, ahead.z});
   return ViewMatrix().Inverse().ProjectPoint(seen);
 }

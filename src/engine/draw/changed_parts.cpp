@@ -38,7 +38,7 @@ void ChangedParts::Add(const Rect& pixels) {
 }
 
 void ChangedParts::Add(const ChangedParts& others) {
-  if (myRows.size() < others.myRows.size()) *this = ChangedParts(others.mySize);
+  if (myRows.size() < others.myRows.size()) *this = ChangedParts(others.mySize);  // It was made without a size.
   for (size_t row = 0; row < others.myRows.size(); ++row) myRows[row] |= others.myRows[row];
 }
 
@@ -85,6 +85,7 @@ static void AddWithout(const Rect& rect, const Rect& hole, std::vector<Rect>& pi
     if (AreaOf(piece) > 0) pieces.push_back(piece);
 }
 
+// Rectangles that cover the same as these, but none of them lies over another.
 static std::vector<Rect> WithoutOverlaps(const std::vector<Rect>& rects) {
   std::vector<Rect> separate;
   for (const Rect& rect : rects) {

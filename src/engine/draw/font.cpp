@@ -50,17 +50,18 @@ FontFamily& FontFamily::Get(const std::string& family, bool bold) {
 }
 
 FontFamily::FontFamily(const std::string& family, bool bold) {
-  static const int atEnd = std::atexit(FcFini);
+  static const int atEnd = std::atexit(FcFini);  // frees what the library holds when the program ends
   (void)atEnd;
   FcPattern* wanted = FcPatternCreate();
   for (const char* name : {family.c_str(), kStandardFont})
     if (*name) FcPatternAddString(wanted, FC_FAMILY, reinterpret_cast<const FcChar8*>(name));
   FcPatternAddInteger(wanted, FC_WEIGHT, bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
   FcPatternAddBool(wanted, FC_SCALABLE, FcTrue);
+  // Null stands for the system's configuration.
   FcConfigSubstitute(nullptr, wanted, FcMatchPattern);
   FcDefaultSubstitute(wanted);
   FcResult result;
-  FcFontSet* found = FcFontSort(nullptr, wanted, FcTrue, nullptr, &result);
+  FcFontSet* found = FcFontSort(nullptr, wanted, /*trim=*/FcTrue, nullptr, &result);
   // The family comes first, and then all fonts that may stand in for characters that it lacks.
   for (int i = 0; found && i < found->nfont; ++i) {
     FcChar8* file = nullptr;
@@ -128,11 +129,12 @@ Store& GlyphStore() {
   return store;
 }
 
-// Null for a blank. The library counts in 64ths of a pixel.
+// Draws the picture of a glyph, which the caller frees. Null when the font has no outline for it. The library counts in
+// 64ths of a pixel.
 FT_Glyph Draw(const GlyphKey& key) {
   FT_Face face = key.face->outlines;
   constexpr int kPixelsPerInch = 72;  // as many as there are points, in which the size is counted
-  FT_Set_Char_Size(face, 0, FT_F26Dot6(key.size * 64), kPixelsPerInch, kPixelsPerInch);
+  FT_Set_Char_Size(face, /*width=*/0, FT_F26Dot6(key.size * 64), kPixelsPerInch, kPixelsPerInch);
   if (FT_Load_Glyph(face, key.glyph, FT_LOAD_NO_BITMAP | FT_LOAD_TARGET_LIGHT) != 0 ||
       face->glyph->format != FT_GLYPH_FORMAT_OUTLINE)
     return nullptr;
@@ -145,11 +147,12 @@ FT_Glyph Draw(const GlyphKey& key) {
   if (key.outline > 0) {
     FT_Stroker stroker;
     FT_Stroker_New(Library(), &stroker);
-    FT_Stroker_Set(stroker, FT_Fixed(key.outline * 64), FT_STROKER_LINECAP_ROUND, FT_STROKER_LINEJOIN_ROUND, 0);
+    FT_Stroker_Set(stroker, FT_Fixed(key.outline * 64), FT_STROKER_LINECAP_ROUND, FT_STROKER_LINEJOIN_ROUND,
+                   /*miterLimit=*/0);
     FT_Glyph_StrokeBorder(&glyph, stroker, /*inside=*/false, /*destroy=*/true);
     FT_Stroker_Done(stroker);
   }
-  FT_Vector moved{key.quarter * 16, 0};
+  FT_Vector moved{key.quarter * 16, 0};  // to the right
   if (FT_Glyph_To_Bitmap(&glyph, FT_RENDER_MODE_NORMAL, &moved, /*destroy=*/true) == 0) return glyph;
   FT_Done_Glyph(glyph);
   return nullptr;
@@ -205,6 +208,6 @@ Glyph Glyphs::Get(const GlyphKey& key) {
     glyph = AddToPage(store, *reinterpret_cast<FT_BitmapGlyph>(drawn));
     FT_Done_Glyph(drawn);
   }
-  store.glyphs[id] = glyph;
+  store.glyphs[id] = glyph;  // also one that can't be drawn, so that it isn't tried again
   return glyph;
 }

@@ -59,8 +59,10 @@ Matrix4 Matrix4::Transform(Vector3 position, Quaternion rotation, Vector3 scale)
   return {{x.x, x.y, x.z, 0, y.x, y.y, y.z, 0, z.x, z.y, z.z, 0, position.x, position.y, position.z, 1}};
 }
 
+// Column after column, as Orthographic below.
 Matrix4 Matrix4::Perspective(float fieldOfView, float aspect, float near, float far) {
-  float zoom = 1 / std::tan(fieldOfView * std::numbers::pi_v<float> / 360), depth = far - near;
+  float halfAngle = fieldOfView * std::numbers::pi_v<float> / 360;  // degrees to radians
+  float zoom = 1 / std::tan(halfAngle), depth = far - near;
   return {{zoom / aspect, 0, 0, 0, 0, zoom, 0, 0, 0, 0, (far + near) / depth, 1, 0, 0, -2 * far * near / depth, 0}};
 }
 

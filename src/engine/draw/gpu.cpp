@@ -23,11 +23,11 @@ void Gpu::SetTarget(Texture* target, const Rect& part) {
 }
 
 void Gpu::Point(Texture* target, const Rect& part) {
-  if (!target) target = ourPicture.get();
+  if (!target) target = ourPicture.get();  // null when the screen is drawn straight into the window
   if (target != ourTarget) {
     Resolve();  // The old target's texture may be read from now on.
     ourTarget = target;
-    FinishPart();
+    FinishPart();  // Without a graphics card the old target's triangles would take memory until the frame ends.
   }
   glBindFramebuffer(GL_FRAMEBUFFER, target ? target->myDrawFrame : 0);
   glViewport(static_cast<int>(part.x), static_cast<int>(part.y), static_cast<int>(part.width),
@@ -158,7 +158,7 @@ uint32_t Gpu::Program(const std::string& vertex, const std::string& fragment,
 }
 
 void Gpu::GiveMemoryBack() {
-  constexpr int kFramesBetween = 15;
+  constexpr int kFramesBetween = 15;  // half a second
   static int frames = 0;
   ++frames;
   if (!hasLeftGaps || frames % kFramesBetween != 0) return;
@@ -175,7 +175,7 @@ void Gpu::FinishPart() {
 }
 
 void Gpu::NoteTriangles(size_t count) {
-  constexpr size_t kMostWaiting = 6000;
+  constexpr size_t kMostWaiting = 6000;  // So they never take more than a few megabytes.
   ourWaitingTriangles += count;
   if (ourWaitingTriangles > kMostWaiting) FinishPart();
 }

@@ -83,7 +83,8 @@ void KeptScene::SetAreas(Body& body) const {
   bool hasShadow = body.shadows.casts && myLowestShaded <= myHighestShaded;  // Otherwise nothing takes shadows.
   if (!hasShadow) return;
 
-  // Where the sun's rays through the corners reach what takes shadows.
+  // Where the sun's rays through the corners reach what takes shadows. A very low sun counts as a little higher, as the
+  // rays would otherwise have no end.
   const Vector3& sun = myView.light.direction;
   std::vector<Vector3> shaded;
   for (Vector3 corner : corners) {

@@ -9,6 +9,7 @@ const ShaderValues::Value* ShaderValues::Find(std::string_view name) const {
   return nullptr;
 }
 
+// The value of that name, which is added when there is none. The caller sets what it holds.
 ShaderValues::Value& ShaderValues::Set(std::string_view name, Kind kind) {
   if (const Value* known = Find(name)) {
     auto& value = const_cast<Value&>(*known);

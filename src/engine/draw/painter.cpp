@@ -95,6 +95,7 @@ Sheet::Vertex Painter::MakePen(const Ref<Texture>& texture, Color color) {
   return pen;
 }
 
+// Draws a rectangle. `pen` has what all its corners share, but for the colour of the lower two, which may differ.
 void Painter::Quad(const Rect& rect, const Rect& uv, const Vertex& pen, Pixel bottomColor) {
   Vector3 corner = transform.TransformPoint({rect.x, rect.y, 0});
   Vector3 across = transform.TransformDirection({rect.width, 0, 0});
@@ -173,10 +174,10 @@ void Painter::Emit(const Vertex* corners, size_t count) {
 }
 
 void Painter::Box(const Rect& rect, const BoxLook& look) {
-  Vertex pen = MakePen({}, look.top);
+  Vertex pen = MakePen(/*texture=*/{}, look.top);
   Pixel bottomColor = look.bottom * tint;
   bool isPlain = look.radius <= 0 && look.border <= 0 && look.blur <= 0;
-  if (isPlain) return Quad(rect, {}, pen, bottomColor);
+  if (isPlain) return Quad(rect, /*uv=*/{}, pen, bottomColor);
   pen.shaped = true;
   pen.half = rect.Size() * 0.5f;
   pen.radius = std::min({look.radius, pen.half.x, pen.half.y});
@@ -186,7 +187,7 @@ void Painter::Box(const Rect& rect, const BoxLook& look) {
   Rect hole = look.border > 0 ? InsideOf(rect, pen.radius).Grown(-look.border) : look.hidden;  // A frame is empty.
   bool isHollow = hole.width > 0 && hole.height > 0 && pen.color == bottomColor;
   if (isHollow) return BoxAround(hole.Intersection(whole), whole, pen);
-  Quad(whole, {}, pen, bottomColor);
+  Quad(whole, /*uv=*/{}, pen, bottomColor);
 }
 
 // Draws the four sides of a box around a hole in it.
@@ -226,7 +227,7 @@ void Painter::Picture(const Rect& rect, const Ref<Sprite>& sprite, Color color, 
   if (sprite && sprite->texture)
     Picture(rect, sprite->texture, sprite->TextureRect(), color, radius);
   else
-    Picture(rect, Ref<Texture>(), {}, color, radius);
+    Picture(rect, Ref<Texture>(), /*uv=*/{}, color, radius);
 }
 
 void Painter::FacingPicture(Vector3 middle, float size, const Ref<Texture>& texture, const Rect& uv, Color color) {
@@ -266,7 +267,7 @@ void Painter::SlicedPicture(const Rect& rect, const Ref<Sprite>& sprite, Color c
 }
 
 void Painter::TiledPicture(const Rect& rect, const Ref<Sprite>& sprite, Color color, float scale) {
-  constexpr float kMostTiles = 20000;
+  constexpr float kMostTiles = 20000;  // More would hold up the frame.
   if (!sprite || !sprite->texture) return Picture(rect, sprite, color);
   float width = sprite->rect.width * scale, height = sprite->rect.height * scale;
   bool canRepeat = width > 0 && height > 0 && rect.width / width * (rect.height / height) < kMostTiles;
@@ -331,7 +332,7 @@ void Painter::FilledPicture(const Rect& rect, const Ref<Sprite>& sprite, const F
 void Painter::Line(std::span<const Vector2> points, float width, Color color, bool closed) {
   if (points.size() < 2) return;
   // Each piece is a box without ends, so that its sides are smooth.
-  Vertex pen = MakePen({}, color);
+  Vertex pen = MakePen(/*texture=*/{}, color);
   pen.shaped = true;
   pen.half = {1e6f, width / 2};
   float reach = width / 2 + PixelWidth();  // from the middle of the line to where its smooth edge ends
@@ -368,7 +369,7 @@ void Painter::Line(std::span<const Vector2> points, float width, Color color, bo
 
 void Painter::Triangles(std::span<const PaintPoint> points, std::span<const uint16_t> indices,
                         const Ref<Texture>& texture) {
-  Vertex pen = MakePen(texture, {}), corners[3] = {pen, pen, pen};
+  Vertex pen = MakePen(texture, /*color=*/{}), corners[3] = {pen, pen, pen};
   for (size_t i = 0; i + 2 < indices.size(); i += 3) {
     for (size_t corner = 0; corner < 3; ++corner) {
       if (indices[i + corner] >= points.size()) ThrowIndexError(indices[i + corner], points.size());

@@ -240,10 +240,11 @@ void SceneDrawer::End() {
   }
   bool isSame = changed && changed->IsEmpty();
   if (!isSame) {
+    // Solid bodies of one kind stand side by side. What lets light through goes from far to near.
     for (auto* items : {&mySolid, &myFronts, &myCasters})
       std::ranges::sort(*items, {}, [](const Item& item) { return std::pair(KindOf(item), item.distance); });
     std::ranges::stable_sort(myTransparent, {}, [](const Item& item) { return std::pair(item.order, -item.distance); });
-    if (changed) {
+    if (changed) {  // Only shadows on the changed parts are drawn.
       auto isUnseen = [&, parts = changed->Rects()](const Item& caster) {
         return !ChangedParts::Touch(parts, myKeptScene.ShadowOf(caster.body));
       };
@@ -452,7 +453,7 @@ void SceneDrawer::DrawAlike(std::span<const Item> items, uint32_t pass, const Ma
   for (uint32_t i = 0; i < 4; ++i) {
     uint32_t attribute = ShaderProgram::kFirstOfCopy + i;
     glVertexAttribPointer(attribute, 4, GL_FLOAT, false, sizeof copies[0], reinterpret_cast<void*>(i * sizeof(Color)));
-    glVertexAttribDivisor(attribute, 1);
+    glVertexAttribDivisor(attribute, 1);  // It changes with each copy, not with each vertex.
     glEnableVertexAttribArray(attribute);
   }
 

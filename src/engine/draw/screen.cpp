@@ -61,8 +61,8 @@ struct Difference {
   bool isSlow = true;  // All that differs has only moved or changed its colour a little.
 };
 
-// Where on the last picture was what a corner shows now? Where the edge of a list cuts a turning picture, the corners
-// slide along that edge, so that their own places don't tell.
+// The place where the last picture had what a corner shows now. The corners' own places don't tell it: where the edge
+// of a list cuts a turning picture, they slide along that edge.
 Vector3 PlaceBefore(const Sheet& before, size_t triangle, size_t index, const Sheet::Vertex& corner) {
   auto vertex = [&](size_t i) -> const Sheet::Vertex& { return before.vertices[before.indices[i]]; };
   const Sheet::Vertex &a = vertex(triangle), &b = vertex(triangle + 1), &c = vertex(triangle + 2);
@@ -83,7 +83,7 @@ bool HasSimilarColor(Pixel a, Pixel b) {
   return isNear(a.r, b.r) && isNear(a.g, b.g) && isNear(a.b, b.b) && isNear(a.a, b.a);
 }
 
-// Nothing when shapes have come or gone, so that it can't be told.
+// How the sheets of two frames differ. Nothing when shapes have come or gone, so that they can't be compared.
 std::optional<Difference> Compare(const Sheets& before, const Sheets& now, Vector2 screenSize) {
   if (before.count != now.count) return {};
   Difference difference{.parts = ChangedParts(screenSize)};
@@ -138,7 +138,7 @@ void Start() {
   LogUtils::Info("Graphics: {}, {}", renderer, reinterpret_cast<const char*>(glGetString(GL_VERSION)));
 }
 
-// False when the driver can only draw into windows.
+// Makes a context that needs no window. False when the driver can only draw into windows.
 bool StartWithoutWindow() {
   LimitDrawingThreads();
   auto getDisplay = reinterpret_cast<PFNEGLGETPLATFORMDISPLAYEXTPROC>(eglGetProcAddress("eglGetPlatformDisplayEXT"));
@@ -224,7 +224,7 @@ void Screen::Resize(int width, int height) {
   ourWidth = width;
   ourHeight = height;
   if (!ourOpen) return;
-  Gpu::ourPicture = nullptr;
+  Gpu::ourPicture = nullptr;  // frees the old one before the new one takes memory
   ourPictureSamples = ourSamples;
   Gpu::ourPicture = Texture::Target(width, height, ourSamples);
   RequestRedraw();
@@ -237,8 +237,10 @@ void Screen::Clear(Color color) {
   if (!ourOpen) return;
   DrawQuality::drawCalls = 0;
   Gpu::drawsSlow = !ourSoftware || !Gpu::drawsSlow;  // Without a graphics card it is true in every second frame.
+  // Nothing of the last frame waits any more.
   ourWaiting.count = 0;
   ourClearColor = {};
+
   // A window with smooth edges is drawn in memory first, so that they can be switched at any time. So is a window in
   // which only the user interface draws, when there is no graphics card: with the last picture at hand, only what has
   // changed is drawn anew.
@@ -301,7 +303,7 @@ static void FinishFrame() {
 
 static void DrawWhole() {
   if (!ourClearColor && ourWaiting.count == 0) return;  // Nothing is new since it was drawn last.
-  Gpu::Point(nullptr, WholeScreen());
+  Gpu::Point(/*target=*/nullptr, WholeScreen());
   DrawFrame({{WholeScreen()}});
   FinishFrame();
 }
@@ -313,12 +315,13 @@ void Screen::DrawWaiting() {
 }
 
 bool Screen::DrawChanges() {
-  bool isSameKind = !Gpu::needsRedraw && !ourHasOthers && ourBackground == ourShownBackground;
-  if (isSameKind && ourBackgroundChanges.IsEmpty() && ourWaiting == ourShown) return false;
+  // What others have drawn isn't known, so that only frames of the user interface alone can be compared.
+  bool canCompare = !Gpu::needsRedraw && !ourHasOthers && ourBackground == ourShownBackground;
+  if (canCompare && ourBackgroundChanges.IsEmpty() && ourWaiting == ourShown) return false;
 
   // With the last picture at hand, only what has changed is drawn anew.
   std::optional<Difference> difference;
-  if (isSameKind && Gpu::ourPicture) difference = Compare(ourShown, ourWaiting, WholeScreen().Size());
+  if (canCompare && Gpu::ourPicture) difference = Compare(ourShown, ourWaiting, WholeScreen().Size());
   if (!difference) {
     Gpu::needsRedraw = ourHasOthers;  // What others draw isn't known, so that the next frame can't be compared with it.
     DrawWhole();
@@ -327,7 +330,7 @@ bool Screen::DrawChanges() {
   bool canWait = difference->isSlow && ourBackgroundChanges.IsEmpty();
   if (canWait && !Gpu::drawsSlow) return false;
   difference->parts.Add(ourBackgroundChanges);
-  Gpu::Point(nullptr, WholeScreen());
+  Gpu::Point(/*target=*/nullptr, WholeScreen());
   DrawFrame(difference->parts.Rects());
   FinishFrame();
   return true;
@@ -348,10 +351,10 @@ void Screen::Present() {
 
 Bitmap Screen::TakeScreenshot() {
   if (ourOpen) DrawWaiting();
-  if (Gpu::ourPicture) return Gpu::ourPicture->Read();
+  if (Gpu::ourPicture) return Gpu::ourPicture->Read();  // The screen is drawn in memory first, see Clear.
   Bitmap image(ourWidth, ourHeight);
   if (!ourOpen) return image;
-  Gpu::Point(nullptr, {0, 0, static_cast<float>(ourWidth), static_cast<float>(ourHeight)});
+  Gpu::Point(/*target=*/nullptr, {0, 0, static_cast<float>(ourWidth), static_cast<float>(ourHeight)});
   glReadPixels(0, 0, ourWidth, ourHeight, GL_RGBA, GL_UNSIGNED_BYTE, image.Data());
   return image;
 }

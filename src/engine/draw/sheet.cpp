@@ -148,7 +148,8 @@ void Sheet::Add(std::span<const Vertex> corners, const Ref<Texture>& texture) {
     auto losesTime = [&](uint8_t own) { return (own & kLarge) && (own & ~kLarge) != together; };
     return !losesTime(batch.needs) && !losesTime(needs);
   };
-  if (batches.empty() || !fitsInto(batches.back())) batches.push_back({{}, 0, indices.size()});
+  if (batches.empty() || !fitsInto(batches.back()))
+    batches.push_back({.texture = {}, .needs = 0, .firstIndex = indices.size()});
   Batch& batch = batches.back();
   batch.needs |= needs;
   if (first.textured && !batch.texture) batch.texture = texture;
@@ -179,7 +180,7 @@ namespace {
 void DrawBatch(const Sheet& sheet, const Sheet::Batch& batch, size_t endIndex) {
   auto& [texture, needs, firstIndex] = batch;
   UseProgram(needs, sheet.projection);
-  if (texture) Gpu::Bind(0, texture.get());
+  if (texture) Gpu::Bind(/*unit=*/0, texture.get());
 
   // Textures have smaller copies for when they are shrunk. A large picture that is shown in about its own size needs
   // none of them, and without a graphics card it is read much faster when they are switched off.

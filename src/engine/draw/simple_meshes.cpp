@@ -114,8 +114,9 @@ Ref<Mesh> CutBox() {
   return Finished(mesh);
 }
 
+// `sides` is how many corners a circle of that size has, see MakeLevels.
 Ref<Mesh> RoundedBox(uint32_t sides) {
-  if (sides < 16) return CutBox();
+  if (sides < 16) return CutBox();  // It is small on the screen.
   constexpr float kRadius = kBoxRadius, kCore = 0.5f - kRadius;
   std::vector<float> steps;  // where lines run across each face: only in its edges, which become round
   uint32_t count = std::max(1u, sides / 12);
@@ -198,11 +199,12 @@ Profile Smoothed(const std::vector<Vector2>& points, bool closed = false) {
   };
   for (size_t i = 0; i < count + closed; ++i) {  // A closed one ends at its first point again.
     Vector2 before = normalOf(closed ? i + count - 1 : std::max<size_t>(i, 1) - 1);
-    Vector2 after = normalOf(closed ? i : std::min(i, count - 2)), at = points[i % count];
-    if (before.x * after.x + before.y * after.y > 0.64f)
-      profile.push_back({at, Unit(before + after)});
+    Vector2 after = normalOf(closed ? i : std::min(i, count - 2)), point = points[i % count];
+    bool isSmooth = before.x * after.x + before.y * after.y > 0.64f;  // the cosine of 50 degrees
+    if (isSmooth)
+      profile.push_back({point, Unit(before + after)});
     else
-      profile.insert(profile.end(), {{at, before}, {at, after}});
+      profile.insert(profile.end(), {{point, before}, {point, after}});
   }
   return profile;
 }
@@ -268,12 +270,13 @@ Ref<Mesh> Extruded(std::vector<Vector2> points) {
   auto mesh = New<Mesh>();
   auto rim = Smoothed(points, /*closed=*/true);
   for (float z : {-0.5f, 0.5f})
-    for (auto [at, normal] : rim) mesh->vertices.push_back({{at.x, at.y, z}, {normal.x, normal.y, 0}, at});
+    for (auto [place, normal] : rim) mesh->vertices.push_back({{place.x, place.y, z}, {normal.x, normal.y, 0}, place});
   AddGrid(*mesh, 2, static_cast<uint32_t>(rim.size()));
   auto triangles = Triangles(points);
   for (float z : {0.5f, -0.5f}) {
     auto first = static_cast<uint32_t>(mesh->vertices.size());
-    for (auto at : points) mesh->vertices.push_back({{at.x, at.y, z}, {0, 0, 2 * z}, at + Vector2{0.5f, 0.5f}});
+    for (auto point : points)
+      mesh->vertices.push_back({{point.x, point.y, z}, {0, 0, 2 * z}, point + Vector2{0.5f, 0.5f}});
     for (uint32_t corner : triangles) mesh->indices.push_back(first + corner);
     std::ranges::reverse(triangles);  // The other end is seen from the other side.
   }
@@ -287,7 +290,7 @@ Ref<Mesh> Flat(const Json& outlines) {
     std::vector<Vector2> points;
     for (auto& point : outline.AsArray()) Codec<Vector2>::FromJson(point, points.emplace_back());
     auto first = static_cast<uint32_t>(mesh->vertices.size());
-    for (auto at : points) mesh->vertices.push_back({{at.x, 0, at.y}, {0, 1, 0}, at});
+    for (auto point : points) mesh->vertices.push_back({{point.x, 0, point.y}, {0, 1, 0}, point});
     auto triangles = Triangles(points);
     // backwards, so that they are seen from above
     for (size_t i = triangles.size(); i-- > 0;) mesh->indices.push_back(first + triangles[i]);

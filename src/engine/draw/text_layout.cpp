@@ -234,9 +234,9 @@ bool TextBuilder::ParseImage(std::string_view tag) {
   std::pair<std::string_view, float*> fields[] = {
       {" size=", &size}, {" x=", &uv.x}, {" y=", &uv.y}, {" width=", &uv.width}, {" height=", &uv.height}};
   for (auto [name, field] : fields) {
-    size_t at = tag.find(name);
-    if (at == tag.npos) continue;
-    std::string_view value = tag.substr(at + name.size());
+    size_t start = tag.find(name);
+    if (start == tag.npos) continue;
+    std::string_view value = tag.substr(start + name.size());
     auto number = ToNumber<float>(Unquoted(value.substr(0, value.find_first_of(" /"))));
     if (!number) return false;
     *field = *number;
@@ -272,6 +272,7 @@ void TextBuilder::Shape() {
   }
 }
 
+// Finds the glyphs of some characters that all have this font and one look, and how far each moves the next one on.
 void TextBuilder::ShapeRun(const FontFace& face, size_t start, size_t end) {
   static hb_buffer_t* buffer = hb_buffer_create();
   auto feature = [](const char(&tag)[5], unsigned value, size_t from, size_t to) {
@@ -363,8 +364,10 @@ void TextBuilder::AddLine(size_t start, size_t end) {
 // Takes as many characters off the end of a line as three dots need room. Returns the width of the dots.
 float TextBuilder::Shorten(Line& line, const FontFace& face) {
   float dots = face.Advance(face.Glyph('.')) * myLayout.mySize * 3;
-  while (line.end > line.start && (IsTooWide(line.width + dots) || IsBlank(myCharacters[line.end - 1].code)))
-    line.width -= WidthOf(myCharacters[--line.end]);
+  while (line.end > line.start && (IsTooWide(line.width + dots) || IsBlank(myCharacters[line.end - 1].code))) {
+    --line.end;
+    line.width -= WidthOf(myCharacters[line.end]);
+  }
   return dots;
 }
 
@@ -462,6 +465,7 @@ void TextBuilder::Place() {
   }
 }
 
+// By this number TextLayout::Of finds a layout again.
 static uint64_t HashOf(std::string_view text, const TextStyle& style) {
   uint64_t hash = std::hash<std::string_view>()(text) ^ std::hash<std::string>()(style.font) * 31;
   int flags = static_cast<int>(style.anchor) << 8 | static_cast<int>(style.excess) << 4 |

@@ -66,7 +66,8 @@ void Texture::Allocate() {
   auto set = [](GLenum what, int value) { glTexParameteri(GL_TEXTURE_2D, what, value); };
   bool smooth = mySampling == Sampling::Smooth || mySampling == Sampling::SmoothRepeat;
   bool repeat = mySampling == Sampling::SmoothRepeat || mySampling == Sampling::PixelatedRepeat;
-  // Between two copies the colours are mixed, for which both are read. Without a graphics card the nearer one must do.
+  // What is shown smaller is read from the smaller copies: from the two that are nearest in size, whose colours are
+  // mixed. Without a graphics card the nearer one must do.
   int withCopies = Screen::IsSoftware() ? GL_LINEAR_MIPMAP_NEAREST : GL_LINEAR_MIPMAP_LINEAR;
   int smoothFilter = levels > 1 ? withCopies : GL_LINEAR;
   set(GL_TEXTURE_MIN_FILTER, smooth ? smoothFilter : GL_NEAREST);
@@ -99,13 +100,13 @@ Ref<Texture> Texture::Page(const Bitmap& image) {
 Ref<Texture> Texture::Coverage(int width, int height) {
   Ref<Texture> texture(new Texture(width, height, Sampling::Smooth, Format::Coverage));
   std::vector<uint8_t> empty(static_cast<size_t>(width) * height);
-  texture->UpdateCoverage(0, 0, width, height, empty.data());
+  texture->UpdateCoverage(/*x=*/0, /*y=*/0, width, height, empty.data());
   return texture;
 }
 
 Ref<Texture> Texture::Target(int width, int height, int samples) {
   Ref<Texture> texture(new Texture(width, height, Sampling::Smooth, Format::Color));
-  if (!texture->myName) return texture;
+  if (!texture->myName) return texture;  // There are no graphics.
   auto buffer = [&](uint32_t& name, GLenum format, GLenum use) {
     glGenRenderbuffers(1, &name);
     glBindRenderbuffer(GL_RENDERBUFFER, name);
@@ -161,13 +162,13 @@ void Texture::Fill(const Bitmap& image) {
   for (int bottom = 0; bottom < height; bottom += rowsAtOnce) {
     level = image.Part(0, bottom, width, std::min(rowsAtOnce, height - bottom));
     myOpaque &= MultiplyByOpacity(level);
-    put(0, bottom, level);
+    put(/*number=*/0, bottom, level);
   }
   // glGenerateMipmap draws the smaller copies. Without a graphics card that costs memory: the driver holds what each
   // pass has read until as many passes wait at once again.
   for (int number = 1; number < Levels(); ++number) {
     level = Halved(level);
-    put(number, 0, level);
+    put(number, /*bottom=*/0, level);
   }
 }
 
@@ -199,7 +200,7 @@ void Texture::UpdateCoverage(int x, int y, int width, int height, const uint8_t*
   glBindTexture(GL_TEXTURE_2D, myName);
   glPixelStorei(GL_UNPACK_ALIGNMENT, 1);  // Rows of one byte a pixel may have any length.
   glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, GL_RED, GL_UNSIGNED_BYTE, rows);
-  glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
+  glPixelStorei(GL_UNPACK_ALIGNMENT, 4);  // the default
 }
 
 Bitmap Texture::Read() {
@@ -212,7 +213,7 @@ Bitmap Texture::Read() {
   if (!myFrame) glFramebufferTexture2D(GL_READ_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, myName, 0);
   glReadPixels(0, 0, myWidth, myHeight, GL_RGBA, GL_UNSIGNED_BYTE, image.Data());
   if (!myFrame) glDeleteFramebuffers(1, &frame);
-  Gpu::SetTarget(nullptr);
+  Gpu::SetTarget(nullptr);  // What is drawn next goes to the screen again.
   // Textures hold colours multiplied by their opacity, which is taken back here.
   for (Pixel* p = image.Data(); p != image.Data() + static_cast<size_t>(myWidth) * myHeight; ++p) {
     auto divided = [&](int value) {

@@ -21,8 +21,9 @@ void Selectable::Disabled() { myPressed = false; }
 void Selectable::ChangePaintState(PaintState& state) const {
   constexpr Color kPressedTint{0.8f, 0.8f, 0.84f, 1};
   constexpr Color kOffTint{0.72f, 0.72f, 0.76f, 1};
+  constexpr float kOffGrey = 0.85f;
   if (!interactable) {
-    state.grey = 0.85f;
+    state.grey = kOffGrey;
     state.tint = state.tint * kOffTint;
   } else if (myPressed) {
     state.tint = state.tint * kPressedTint;
@@ -55,7 +56,7 @@ void Toggle::SetOn(bool on) {
   if (mustStayOn) return;
   isOn = on;
   UpdateLook();
-  if (on && myGroup) {
+  if (on && myGroup) {  // Whoever hears that another one is off finds this one on already.
     for (auto* other : myGroup->Toggles()) {
       if (other == this || !other->isOn) continue;
       other->isOn = false;
@@ -70,7 +71,7 @@ void Toggle::SetGroup(ToggleGroup* group) {
   if (myGroup) std::erase(myGroup->myToggles, Weak<Toggle>(this));
   myGroup = group;
   if (!group) return;
-  bool isSecondOn = isOn && group->ChosenToggle();
+  bool isSecondOn = isOn && group->ChosenToggle();  // The one that was there first stays on.
   group->myToggles.emplace_back(this);
   if (isSecondOn) SetOn(false);
 }

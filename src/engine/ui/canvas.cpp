@@ -57,7 +57,7 @@ std::vector<Item>& CollectAll(bool (*isReady)(const Canvas&)) {
   for (auto* canvas : sCanvases) {
     auto* parent = canvas->node->Parent();
     bool isWithinOther = parent && parent->GetAbove<Canvas>();  // That one collects its graphics, too.
-    if (isReady(*canvas) && !isWithinOther) Collect(*canvas->node, {}, items);
+    if (isReady(*canvas) && !isWithinOther) Collect(*canvas->node, /*state=*/{}, items);
   }
   auto byOrder = [](auto& a, auto& b) { return a.state.order < b.state.order; };
   if (!std::is_sorted(items.begin(), items.end(), byOrder)) std::stable_sort(items.begin(), items.end(), byOrder);
@@ -75,7 +75,7 @@ auto FindCover(std::vector<Item>& items) {
     return area.Contains(corner) && area.Contains(-corner) && node.Rotation() == Quaternion::Identity();
   };
   auto found = std::find_if(items.rbegin(), items.rend(), covers);
-  return found == items.rend() ? items.end() : std::prev(found.base());
+  return found == items.rend() ? items.end() : std::prev(found.base());  // the found one itself, as a forward iterator
 }
 
 void SetLook(Painter& painter, const Graphic& graphic, const PaintState& state) {
@@ -119,7 +119,7 @@ void Canvas::ChangePaintState(PaintState& state) const {
 }
 
 void Canvas::LateFrame() {
-  FitToScreen();
+  FitToScreen();  // The window may have another size.
   bool isFirst = sCanvases.front() == this;
   if (isFirst) Pointers::EachFrame();  // once for all canvases
   Layout::RebuildPending();
@@ -167,6 +167,7 @@ void Canvas::Draw(int32_t firstOrder, int32_t lastOrder) {
 
 Node* Canvas::NodeUnder(Vector2 pixel) {
   Vector3 worldPoint = FromScreen(pixel);
+  // A canvas can be touched before it is drawn for the first time.
   auto& items = CollectAll([](const Canvas&) { return true; });
   for (auto item = items.rbegin(); item != items.rend(); ++item) {
     auto& [graphic, state] = *item;
@@ -205,7 +206,8 @@ void CanvasGroup::ChangePaintState(PaintState& state) const {
 void Mask::ChangePaintState(PaintState& state) const {
   Rect area = OuterBox(*node->rect);
   area = {area.x + static_cast<float>(margin.left), area.y + static_cast<float>(margin.bottom),
-          area.width - static_cast<float>(margin.Total(0)), area.height - static_cast<float>(margin.Total(1))};
+          area.width - static_cast<float>(margin.Total(/*axis=*/0)),
+          area.height - static_cast<float>(margin.Total(/*axis=*/1))};
   state.clip = state.clipped ? state.clip.Intersection(area) : area;
   state.clipped = true;
 }

@@ -106,7 +106,7 @@ void DropDown::FitList(Node& rows, float rowHeight) {
   list.SetHeight(std::min(list.Height(), std::max(rows.rect->Height(), rowHeight) + around));
   bool isBelowScreen = Canvas::ToScreen(list.WorldCorners()[0]).y < 0;
   if (!isBelowScreen) return;
-  auto data = list.Get();
+  auto data = list.Get();  // instead of hanging from the field's lower edge it now stands on the upper one
   data.anchorMin.y = data.anchorMax.y = 1;
   data.pivot.y = 0;
   data.position.y = -data.position.y;

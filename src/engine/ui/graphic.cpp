@@ -64,7 +64,8 @@ LayoutRoom Label::RequestedRoom(int axis) {
 Rect Label::TextArea() const {
   Rect area = node->rect->Area();
   return {area.x + static_cast<float>(padding.left), area.y + static_cast<float>(padding.bottom),
-          area.width - static_cast<float>(padding.Total(0)), area.height - static_cast<float>(padding.Total(1))};
+          area.width - static_cast<float>(padding.Total(/*axis=*/0)),
+          area.height - static_cast<float>(padding.Total(/*axis=*/1))};
 }
 
 Ref<const TextLayout> Label::GetLayout() const { return myLayout = TextLayout::Of(text, Style(TextArea().Size())); }
@@ -118,7 +119,7 @@ void Picture::Paint(Painter& painter, const Rect& area) {
       return painter.SlicedPicture(shown, sprite, color);
     case PictureMode::Tiled:
       return painter.TiledPicture(shown, sprite, color);
-    case PictureMode::Filled: {
+    case PictureMode::Filled: {  // The painter's enumerations have the same values as ours.
       FillLook fill{.kind = static_cast<FillLook::Kind>(fillMethod),
                     .amount = fillAmount,
                     .origin = static_cast<FillLook::Origin>(fillOrigin),

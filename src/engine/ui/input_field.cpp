@@ -192,6 +192,7 @@ void InputField::OnPointerClick(PointerEvent& event) {
   if (!myTyped || content == InputContent::Password) return;  // The caret stays at the end.
   Rect area = myTyped->node->rect->Area();
   Vector2 touched = myTyped->node->rect->ScreenToLocal(event.position);
+  // The layout counts in UTF-16 units, the caret in bytes.
   int unit = myTyped->GetLayout()->CharacterAt({touched.x - area.x, touched.y - area.Top()});
   myCaret = 0;
   while (myCaret < text.size()) {
@@ -204,6 +205,7 @@ void InputField::OnPointerClick(PointerEvent& event) {
 
 // ---- the look
 
+// Called each frame while the field is selected. Lets the caret blink.
 void InputField::OnUpdateSelected() {
   if (!myFocused || !myCaretNode) return;
   myBlink += FrameTime::realDelta;
@@ -219,7 +221,7 @@ float InputField::CaretX() const {
     units = CountUnits({text.data(), myCaret}) + CountUnits(myComposed);
   }
   auto layout = myTyped->GetLayout();
-  auto& characters = layout->Characters();
+  auto& characters = layout->Characters();  // The last one stands behind the text.
   return characters[std::min(units, characters.size() - 1)].x;
 }
 
@@ -252,7 +254,7 @@ void InputField::UpdateLook() {
 }
 
 void InputField::PlaceCaret() {
-  constexpr float kRoomForCaret = 4;
+  constexpr float kRoomForCaret = 4;  // units behind the end of the text
   auto& rect = *myTyped->node->rect;
   auto data = rect.Get();
   if (!multiline) {

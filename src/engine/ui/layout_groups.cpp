@@ -98,7 +98,7 @@ void LinearGroup::Arrange(int axis) {
   auto children = PlacedChildren();
   float size = node->rect->Size()[axis];
   auto paddingSize = static_cast<float>(padding.Total(axis));
-  if (axis != MainAxis()) {
+  if (axis != MainAxis()) {  // Each child is placed by itself.
     float inner = size - paddingSize;
     for (auto* child : children) {
       auto [room, keepsSize] = RoomOf(*child, axis);
@@ -112,6 +112,7 @@ void LinearGroup::Arrange(int axis) {
     return;
   }
 
+  // Along the main axis the children share the room.
   if (reverse) std::reverse(children.begin(), children.end());
   LayoutRoom total = RequestedRoom(axis);
   std::vector<LayoutRoom> rooms;
@@ -175,7 +176,7 @@ void GridGroup::Measure(int axis) {
     wanted = std::ceil(std::sqrt(count));
   } else {
     // The width is known by now, as layouts set it before they measure heights.
-    least = wanted = std::ceil(count / static_cast<float>(CellsThatFit(0)));
+    least = wanted = std::ceil(count / static_cast<float>(CellsThatFit(/*axis=*/0)));
   }
   auto sizeOf = [&](float cells) {
     return static_cast<float>(padding.Total(axis)) + cells * (cellSize[axis] + spacing[axis]) - spacing[axis];
@@ -191,8 +192,8 @@ GridCells GridGroup::CellPositions(int count) const {
   int fixedCount = std::max(1, constraintCount);
   int columns, rows;
   if (constraint == GridConstraint::Flexible) {
-    columns = CellsThatFit(0);
-    rows = CellsThatFit(1);
+    columns = CellsThatFit(/*axis=*/0);
+    rows = CellsThatFit(/*axis=*/1);
   } else if (constraint == GridConstraint::FixedColumnCount) {
     columns = fixedCount;
     rows = linesOf(fixedCount);
@@ -219,7 +220,7 @@ GridCells GridGroup::CellPositions(int count) const {
           .byRows = byRows,
           .used = {columns, rows},
           .mirrored = {startsRight, startsBelow},
-          .first = {ContentStart(0, size.x), ContentStart(1, size.y)},
+          .first = {ContentStart(/*axis=*/0, size.x), ContentStart(/*axis=*/1, size.y)},
           .step = step};
 }
 
@@ -231,7 +232,8 @@ void GridGroup::Arrange(int axis) {
   }
   auto cells = CellPositions(static_cast<int>(children.size()));
   for (int i = 0; i < cells.count; ++i)
-    for (int side : {0, 1}) PlaceChild(*children[static_cast<size_t>(i)], side, cells[i][side], cellSize[side]);
+    for (int side : {0, 1})  // the child's left and upper edge
+      PlaceChild(*children[static_cast<size_t>(i)], /*axis=*/side, cells[i][side], cellSize[side]);
 }
 
 // ---- fitters

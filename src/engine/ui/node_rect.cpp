@@ -128,7 +128,7 @@ void NodeRect::SetOffsets(Vector2 min, Vector2 max) {
 // Along an edge, `thickness` is the size across that edge; 0 keeps the present one.
 void NodeRect::Attach(Anchor anchor, float thickness, float margin) {
   auto& wanted = kAnchors[static_cast<size_t>(anchor)];
-  Data data{wanted.min, wanted.max, wanted.pivot, {}, myData.size};
+  Data data{.anchorMin = wanted.min, .anchorMax = wanted.max, .pivot = wanted.pivot, .size = myData.size};
   for (int axis : {0, 1}) {
     bool fillsParent = data.anchorMin[axis] != data.anchorMax[axis];
     if (fillsParent)
@@ -167,6 +167,7 @@ Vector2 NodeRect::AnchorPoint() const {
   auto* parent = myNode->Parent();
   if (!parent || !parent->rect) return {};
   auto& above = *parent->rect;
+  // Between the anchors it lies where the pivot lies in the rectangle. The parent's space begins at the parent's pivot.
   return (myData.anchorMin + (myData.anchorMax - myData.anchorMin) * myData.pivot - above.myData.pivot) * above.mySize;
 }
 

@@ -127,7 +127,7 @@ void Pointers::Press(int finger, PointerEvent::Button button, Vector2 place) {
   event.position = event.pressPosition = place;
   Node* under = NodeUnder(place);
   MoveOver(event, under);
-  Select(FindHandler<ISelectHandler>(under));
+  Select(FindHandler<ISelectHandler>(under));  // A press beside all that can be selected ends the selection.
   event.pressed = FindHandler<IPressHandler>(under);
   if (!event.pressed) event.pressed = FindHandler<IClickHandler>(under);
   event.dragged = FindHandler<IDragHandler>(under);

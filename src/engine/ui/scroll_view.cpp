@@ -18,7 +18,8 @@ float ScrollPhysics::RubberDelta(float beyond, float viewSize) {
 
 float ScrollPhysics::SmoothDamp(float from, float to, float& velocity, float smoothTime, float seconds) {
   if (seconds <= 0) return from;
-  float omega = 2 / std::max(0.0001f, smoothTime), x = omega * seconds;
+  float omega = 2 / std::max(0.0001f, smoothTime);  // how hard the spring pulls
+  float x = omega * seconds;
   float decay = 1 / (1 + x + 0.48f * x * x + 0.235f * x * x * x);  // about e to the power of -x
   float change = from - to, step = (velocity + omega * change) * seconds;
   velocity = (velocity - omega * step) * decay;
@@ -110,8 +111,8 @@ Vector2 ScrollView::NormalizedPosition() {
 }
 
 void ScrollView::SetNormalizedPosition(Vector2 position) {
-  SetNormalizedPosition(0, position.x);
-  SetNormalizedPosition(1, position.y);
+  SetNormalizedPosition(/*axis=*/0, position.x);
+  SetNormalizedPosition(/*axis=*/1, position.y);
 }
 
 void ScrollView::SetNormalizedPosition(int axis, float position) {
@@ -166,7 +167,7 @@ void ScrollView::OnScroll(PointerEvent& event) {
   if (!IsActive() || !myContent) return;
   Layout::RebuildPending();  // The content may have got another size in this frame.
   UpdateBounds();
-  Vector2 by{event.scroll.x, -event.scroll.y};
+  Vector2 by{event.scroll.x, -event.scroll.y};  // Turned away from the user, the wheel moves the content down.
   // A list that moves on one axis only follows the wheel on whichever axis that turns more.
   if (vertical && !horizontal) by = {0, std::abs(by.x) > std::abs(by.y) ? by.x : by.y};
   if (horizontal && !vertical) by = {std::abs(by.y) > std::abs(by.x) ? by.y : by.x, 0};

@@ -56,9 +56,9 @@ void Slider::UpdateLook() {
     if (canFill && !isReversed)
       picture->fillAmount = ratio;
     else if (isReversed)
-      setAnchors(*myFill, position, 1);
+      setAnchors(*myFill, position, /*to=*/1);
     else
-      setAnchors(*myFill, 0, position);
+      setAnchors(*myFill, /*from=*/0, position);
   }
   if (myHandle && myHandle->rect) setAnchors(*myHandle, position, position);
 }

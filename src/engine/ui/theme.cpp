@@ -127,7 +127,7 @@ void Theme::Draw(Painter& painter, BoxStyle style, const Rect& whole, Color colo
     Rect below{area.x, area.y - shape.shadowSize * 0.35f, area.width, area.height};
     auto shadow = BoxLook::Shadow(Color{0, 0, 0.05f, shape.shadow * color.a}, shape.shadowSize, radius);
     bool isOpaque = std::min(shape.top.a, shape.bottom.a) * color.a * painter.tint.a >= 1;
-    if (isOpaque) shadow.hidden = painter.InsideOf(area, radius);
+    if (isOpaque) shadow.hidden = painter.InsideOf(area, radius);  // The box covers that part, which needn't be drawn.
     painter.Box(below, shadow);
   }
   if (shape.footHeight > 0) {  // a stripe below, which makes a button look thick
@@ -135,10 +135,12 @@ void Theme::Draw(Painter& painter, BoxStyle style, const Rect& whole, Color colo
     area = {area.x, area.y + shape.footHeight, area.width, area.height - shape.footHeight};
   }
   painter.Box(area, {shape.top * color, shape.bottom * color, radius});
-  if (shape.gloss > 0) {  // The upper half is lighter.
-    Rect upper = Rect{area.x + 3, area.Center().y, area.width - 6, area.height / 2 - 3};
+  bool isLighterAbove = shape.gloss > 0;
+  if (isLighterAbove) {
+    constexpr float kRim = 3;  // units around the gloss that stay as they are
+    Rect upper = Rect{area.x + kRim, area.Center().y, area.width - 2 * kRim, area.height / 2 - kRim};
     painter.Box(upper, {Color{1, 1, 1, shape.gloss * 1.6f * color.a}, Color{1, 1, 1, shape.gloss * 0.4f * color.a},
-                        std::max(0.f, radius - 3)});
+                        std::max(0.f, radius - kRim)});
   }
   if (shape.edge.a > 0) painter.Box(area, BoxLook::Frame(shape.edge * color, shape.edgeWidth, radius));
 }

@@ -152,6 +152,7 @@ void GameObserveUI::RefreshCurrentPlayer() {
 
 void GameObserveUI::RefreshLikeBtn() {
   bool liked = Session().ObserveLikes.contains(WatchedPlayerId());
+  // Both buttons lie in the same place. The second tap of a quick double tap must not undo the first.
   SecondTapCover::ShowOpposites(*myLikeBtn->node, IsAudience() && !liked, *myUnLikeBtn->node, IsAudience() && liked);
 }
 
@@ -172,7 +173,8 @@ void GameObserveUI::OnUnLikeClick() {
 void GameObserveUI::RefreshFollowBtn() {
   int32_t id = WatchedPlayerId();
   auto relation = myRelations.Get(id);
-  // Neither button is shown until the server has told whether the viewer follows that player.
+  // Neither button is shown until the server has told whether the viewer follows that player. They lie in the same
+  // place, where the second tap of a quick double tap must not undo the first.
   bool follows = relation && relation->IsFollow;
   SecondTapCover::ShowOpposites(*myFollowBtn->node, relation && !follows, *myUnFollowBtn->node, follows);
   if (relation || id == Me().Id) return;
@@ -189,7 +191,7 @@ void GameObserveUI::OnFollowClick() {
         LanguageManager::GetErrTextParam(ErrCode::PLAYER_MAX_FOLLOWER, {ToText(Const::MAX_FOLLOWER)}));
   }
   bool hasBlockedHim = myRelations.at(id)->IsShield;
-  if (hasBlockedHim) return Prompts::Tell("取消拉黑后才能操作");
+  if (hasBlockedHim) return Prompts::Tell("取消拉黑后才能操作");  // "Unblock the player first."
   Callback<void()> followed{this, [this, id] {
                               myRelations.at(id)->IsFollow = true;
                               RefreshFollowBtn();
@@ -222,7 +224,7 @@ void GameObserveUI::OnAwardClick() {
   // The camera may follow somebody else by the time the viewer answers the question below. The voucher still goes to
   // the player whom it names.
   Callback<void()> award{
-      this, [this, voucher = myVoucherId, target = WatchedPlayerId()] { DoAwardImpl(voucher, 1, target); }};
+      this, [this, voucher = myVoucherId, target = WatchedPlayerId()] { DoAwardImpl(voucher, /*count=*/1, target); }};
   if (Me().ObserveAwardQuiet) return award();
   auto player = Session().lvGameInfo->GetPlayerById(WatchedPlayerId());
   Text voucher = ItemParts::Name(myVoucherId);

@@ -24,8 +24,8 @@ void LiveGameItem::Init(const Ref<LVGameInfo>& info) {
   myGameTypeName->text = LanguageManager::GetText(GameManager::GetGameInfo(info->GameClassId)->Name);
   // The servers don't tell who has opened the match, nor how many watch it. Fixed words stand in their place.
   myName->text = "CREATOR NAME";
-  myTime->text = LanguageManager::GetText("正在游戏中");
-  myPopular->text = LanguageManager::GetText("人气:{0}", "OBSERVE COUNT");
+  myTime->text = LanguageManager::GetText("正在游戏中");                    // "being played"
+  myPopular->text = LanguageManager::GetText("人气:{0}", "OBSERVE COUNT");  // "viewers: {0}"
 }
 
 // Gives up entering the match after 10 seconds. myBlock is the window that lets the player wait until then.
@@ -34,7 +34,7 @@ Routine LiveGameItem::DelayClose() {
   if (!myBlock) co_return;
   myBlock->Close();
   myBlock = nullptr;
-  Prompts::Tell("进入直播间失败");
+  Prompts::Tell("进入直播间失败");  // "The match can't be entered."
 }
 
 void LiveGameWallPanel::Created() {
@@ -62,6 +62,7 @@ void GameTypeItem::Init(const GameInfo& info) {
   myGameTypeName->text = LanguageManager::GetText(info.Name);
 }
 
+// Offers all usual modes. Unless the template says otherwise, the last one is chosen at first.
 void GameTypeSelect::Started() {
   myToggleGroup->myToggleChangedEvent.Add(this, [this](Node* item) {
     if (item) CurrentSelectGameClassId = item->Get<GameTypeItem>()->GameClassId;

@@ -52,8 +52,8 @@ void ObserveHallPanel::ShowPage(Node* toggle) {
 void ObserveHallPanel_Base::Created() {
   // All tabs have the same list, from the template myCommon.
   auto& body = *UIUtils::Instantiate(*myCommon, *node, /*resize=*/true);
-  body.SetSiblingIndex(0);  // so that what the tab itself has lies over it
-  ScrollRectFrameAdjuster::AddBelow(body);
+  body.SetSiblingIndex(0);                  // The tab's own parts lie over the list.
+  ScrollRectFrameAdjuster::AddBelow(body);  // for smooth scrolling
   auto& parts = *body.Get<ScriptData>();
   myItemPrefab = parts.Get("prefab");
   myEmptyObject = parts.Get("empty");
@@ -311,7 +311,7 @@ void ObserveHallPanel_GM::Reset(Op op) {
 void ObserveHallPanel_GM::SearchById(Op op, const Button& button, const char* what) {
   auto& typed = Typed(button, "Input1");
   auto id = InputToNumber<int32_t>(typed);
-  if (!id) return Prompts::Tell(typed.empty() ? "{0} 不能为空" : "{0} 输入有误", what);
+  if (!id) return Prompts::Tell(typed.empty() ? "{0} 不能为空" : "{0} 输入有误", what);  // "is missing", "is wrong"
   Reset(op);
   if (op == Op::SearchVideoByGameId) OperPlayerGetGameRecordFile::SearchByGameId(*id, VideosCallback());
   if (op == Op::SearchLiveByPlayerId) OperPlayerSearchLive::SearchByPlayerId(*id, LiveMatchesCallback());
@@ -322,7 +322,7 @@ void ObserveHallPanel_GM::SearchByTime() {
   auto& form = *mySearchVideoByTimeBtn;
   using Request = OperPlayerGetGameRecordFile;
   auto from = Request::ReadHour(Typed(form, "Input1")), to = Request::ReadHour(Typed(form, "Input2"));
-  if (!from || !to) return Prompts::Tell("时间格式错误");
+  if (!from || !to) return Prompts::Tell("时间格式错误");  // "The time is written wrongly."
   Reset(Op::SearchVideoByTime);
   if (auto page = InputToNumber<int32_t>(Typed(form, "Input3")))
     Request::SearchByTime(*from, *to, *page, VideosCallback());
@@ -358,6 +358,6 @@ OnGameList ObserveHallPanel_GM::LiveMatchesCallback() {
 void ObserveHallPanel_GM::ShowFound(int count) {
   myCountText->text = ToText(count);
   Refresh();
-  if (count == 0) return Prompts::Tell("没有数据");
+  if (count == 0) return Prompts::Tell("没有数据");  // "Nothing was found." The form stays for the next try.
   mySearchNode->SetActive(false);
 }

@@ -245,7 +245,9 @@ void ObserveListPanelItem::OnPlayClick() {
   });
 }
 
+// Plays one of the player's own matches, for which no server is asked but that of the files.
 void ObserveListPanelItem::EnterLocal() {
+  // "The recording was made by an older version and can't be played."
   if (myGameInfo->Version != VersionManager::GameRecordVersion)
     return Prompts::Tell("录像版本号低于当前版本号, 无法播放");
   OperPlayerEnterVideo::EnterLocal(myGameInfo);
@@ -313,8 +315,9 @@ void DeleteRecordBtn::Click() {
   if (!item) return;
   auto deleted = [page = Weak(node->GetAbove<ObserveHallPanel_Me>())] {
     if (page) page->UpdateItems();
-    Prompts::Toast("删除成功");
+    Prompts::Toast("删除成功");  // "It is deleted."
   };
+  // "Delete this recording?"
   Prompts::Ask([=, video = item->GameInfo()] { OperPlayerVideoDeleteSelf::DoOperation(video->Fingerprint, deleted); },
                "确定要删除这个录像?");
 }

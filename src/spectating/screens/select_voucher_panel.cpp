@@ -32,7 +32,7 @@ void SelectVoucherPanelItem::Created() {
 void SelectVoucherPanelItem::Init(int32_t collectionId, int32_t count, bool selected) {
   myCollectionId = collectionId;
   myImage->sprite = ResourceManager::LoadSprite(CollectionManager::GetCollectionInfo(collectionId)->GetIcon());
-  myImage->color = count > 0 ? Color() : Color{0.5f, 0.5f, 0.5f, 1};
+  myImage->color = count > 0 ? Color() : Color{0.5f, 0.5f, 0.5f, 1};  // grey: the viewer has none
   myCount->text = ToText(count);
   Parts::Show(myCount, count > 0);
   mySelected->SetActive(selected);

@@ -54,7 +54,7 @@ void BulletMsg::Init(int32_t playerId, const Text& playerIcon, const Text& playe
   myText->text = PlayerText::CleanUp(msg, PlayerText::kMaxTitleLength);
   myName->color = myText->color = playerId == Me().Id ? myColor : otherColor;
   myIcon->Init(playerIcon);
-  Layout::RebuildNow(node);
+  Layout::RebuildNow(node);  // Init reads the node's width.
   IBullet::Init(line);
 }
 

@@ -58,7 +58,7 @@ void GameObserveUICharacter::OnButtonClick() {
 // ---- the lists
 
 void GameObserveUI::InitShowCharacters() {
-  // In other matches a viewer watches only the player for whom he has come.
+  // In these matches the viewer can choose whom to watch. In all others he sees only the player for whom he has come.
   using enum GameListType;
   auto& match = *MeManager::Instance()->lvGameInfo;
   myShowCharacters = match.LiveType == LiveType::PrivateLive || match.GameListType == Solo ||
