@@ -2,6 +2,7 @@
 // (events/event_rules.h).
 
 #include "analytics/records.h"
+#include "collection/item_state.h"
 #include "events/event_requests.h"
 #include "server/events.h"
 
@@ -233,6 +234,7 @@ static auto BuyAtSale(Player& player, const IntArrayRequest& req) {
   auto& products = RequireRunningEvent(req.ValArray[0], Kind::Sell).Config<SellConfig>().SellProductList;
   Require(std::ranges::count(products, itemId, &SellProductInfo::CollectionId) > 0, ErrCode::PLAYER_PARAM_ID_ERROR);
   auto& item = *CollectionManager::GetCollectionInfo(itemId);
+  Require(ItemState::CanReceive(player, item), ErrCode::PLAYER_COLLECTION_ACTIVE_DUPLICATE);
   auto rep = New<PlayerBuyCelebrationResponse>();
   rep->ItemType = item.PreferBuyItemType();
   rep->Cost = item.GetPrice(rep->ItemType);

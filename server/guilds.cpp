@@ -11,6 +11,7 @@
 #include "server/relations.h"
 #include "server/rewards.h"
 #include "server/sample_replies.h"
+#include "server/team_checks.h"
 
 using Role = GuildMemberType;
 
@@ -58,14 +59,16 @@ class GuildService : public Service {
 
   auto Get(const IntRequest& req) { return WithRecord<SeriResponse>(RequireGuild(req.Val)); }
 
-  // The request tells how many guilds to skip. The reply lists the six behind them.
+  // The request tells how many guilds to skip. The reply lists the six behind them. After the last guild follows the
+  // first again, so that the list is never shorter than it must be.
   auto Recommend(const IntRequest& req) {
     constexpr int32_t kAtOnce = 6;
-    int32_t skipped = req.Val;
-    return Listed([=, number = 0](const Guild&) mutable {
-      ++number;
-      return number > skipped && number - kAtOnce <= skipped;
-    });
+    auto rep = Listed([](const Guild&) { return true; });
+    auto& guilds = rep->GuildList;
+    if (guilds.Count() <= kAtOnce) return rep;
+    std::ranges::rotate(guilds, guilds.begin() + std::max(req.Val, 0) % guilds.Count());
+    guilds.resize(kAtOnce);
+    return rep;
   }
 
   auto Search(const StringRequest& req) {
@@ -337,6 +340,16 @@ class GuildService : public Service {
     server->GetPlayerToChange(playerId).GuildId = 0;
     server->PushTo(playerId, MsgType::PLAYER_GUILD_UPDATE, WithRecord(nullptr));  // null: He is in no guild now.
     AnnounceGuild(guild);
+    TakeOutOfGuildTeam(playerId);
+  }
+
+  // Only members may play in a match between guilds. Whoever waits for one in a team loses his seat with his guild.
+  void TakeOutOfGuildTeam(int32_t playerId) {
+    auto& teams = server->Get<TeamService>();
+    auto team = teams.TeamOf(playerId);
+    if (!team || team->GameType != GameListType::Guild || team->Status != TeamStatus::Idle) return;
+    server->PushTo(playerId, MsgType::TEAM_MEMBER_KICK, WithPlayerId<TeamKickMsg>(playerId));  // tells him so
+    teams.RemovePlayer(playerId);
   }
 
   void AnnounceGuild(const Ref<Guild>& guild) {

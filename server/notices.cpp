@@ -2,7 +2,7 @@
 
 #include "lobby/records.h"
 #include "progression/records.h"
-#include "server/service.h"
+#include "server/news.h"
 
 namespace {
 
@@ -84,17 +84,15 @@ static auto GetQuestionnaire(const IntRequest& req) {
 }
 ANSWER(PLAYER_GET_QUESTIONNAIRE, GetQuestionnaire)
 
-static void TakeAnswers(LocalServer& server, Call& call, Player& player, const PlayerAnswerQuestionnaireRequest& req) {
+static void TakeAnswers(NewsService& news, Player& player, const PlayerAnswerQuestionnaireRequest& req) {
   // The client offers it at this level, but the player may have risen further before he answers.
   Require(req.QuestionnaireId == kQuestionnaireId && player.Level >= kQuestionnaireLevel);
   bool isFirstTime = player.AnswerQuestionnaire(req.QuestionnaireId);  // else the player asks again after a lost link
   bool hasDeclined = req.Answers.empty();
   if (!isFirstTime || hasDeclined) return;
-  auto msg = New<PlayerAwardItemMsg>();
-  msg->AwardDict = MakeQuestionnaire()->Award;
-  msg->Notify = true;  // The client shows the items in a window.
-  msg->SourceOperate = DCSourceOperate::Questionnaire;
-  player.AwardPlayerItem(msg->AwardDict, msg->SourceOperate);
-  call.AfterReply([&server, id = player.Id, msg] { server.PushTo(id, MsgType::PLAYER_AWARD_ITEM, msg); });
+  auto sheet = MakeQuestionnaire();
+  Reward items;
+  for (auto& [type, count] : sheet->Award) items[static_cast<int32_t>(type)] = count;
+  news.TellReward(player.Id, items, DCSourceOperate::Questionnaire);
 }
 ANSWER(PLAYER_ANSWER_QUESTIONNAIRE, TakeAnswers)

@@ -11,14 +11,19 @@
 
 // ---- coming and going
 
+// Whether the leader has blocked the player. In a match between guilds it is the guild that decides, and not a leader.
+static bool KeepsOut(LocalServer& server, const Team& team, int32_t playerId) {
+  return team.GameType != GameListType::Guild && server.Get<RelationService>().Blocks(team.TeamLeaderId, playerId);
+}
+
 // An error code, or 0 when the player may join the team. In a match between guilds he has to join the row of his own
 // guild, so `faction` is changed to that.
 static int32_t CheckJoin(LocalServer& server, const Team& team, const Player& player, int32_t& faction) {
-  if (server.Get<TeamService>().IsBlockedByTournament(player.Id, team.GameType))
+  auto& teams = server.Get<TeamService>();
+  if (teams.IsBlockedByTournament(player.Id, team.GameType))
     return ErrCode::PLAYER_COMPETITION_TEAM_CANNOT_JOIN_NORMAL_TEAM;
-  // In a match between guilds it is the guild that decides, and not a leader.
-  if (team.GameType != GameListType::Guild && server.Get<RelationService>().Blocks(team.TeamLeaderId, player.Id))
-    return ErrCode::PLAYER_BE_SHIELD;
+  bool isInvited = teams.leadersGuests.Get(player.Id) == team.Id;
+  if (!isInvited && KeepsOut(server, team, player.Id)) return ErrCode::PLAYER_BE_SHIELD;
   if (auto cup = team.UserData.As<TeamCompetitionData>()) {
     return player.Rank >= CompetitionManager::GetInfo(cup->CompetitionId)->Rank
                ? 0
@@ -67,6 +72,7 @@ static auto Join(LocalServer& server, TeamService& teams, Player& player, const 
   // This also changes `faction` where the player must join a certain side.
   if (int32_t errCode = CheckJoin(server, *team, player, faction)) Refuse(errCode);
   teams.AddPlayer(team, player, faction);
+  teams.leadersGuests.erase(player.Id);
   return WithTeam<TeamResponse>(team);
 }
 ANSWER(PLAYER_TEAM_JOIN, Join)
@@ -83,6 +89,8 @@ static void Invite(LocalServer& server, TeamService& teams, RelationService& rel
   Require(!teams.IsBlockedByTournament(guest.Id, team->GameType), ErrCode::TARGET_PLAYER_IN_COMPETITION);
   Require(!relations.Blocks(guest.Id, player.Id), ErrCode::PLAYER_BE_SHIELD);
   Require(!guest.BlockFansInvite || !relations.IsMereFan(player.Id, guest.Id), ErrCode::PLAYER_BLOCK_FANS_INVITE);
+  bool leads = team->TeamLeaderId == player.Id;
+  Require(leads || !KeepsOut(server, *team, guest.Id), ErrCode::TEAM_PLAYER_NOT_LEADER);
 
   int32_t faction = -1;  // any
   if (team->GameType == GameListType::Guild) {
@@ -95,6 +103,7 @@ static void Invite(LocalServer& server, TeamService& teams, RelationService& rel
   Require(bool(OpenRow(*team, faction)), ErrCode::TEAM_FULL);
   if (LocalServer::IsSamplePlayer(guest.Id)) return teams.AddPlayer(team, guest, faction);
 
+  if (leads) teams.leadersGuests[guest.Id] = team->Id;
   auto msg = New<PlayerInviteJoinTeamMsg>();
   msg->TeamId = team->Id;
   msg->GameClassId = team->GameClassId;
@@ -153,7 +162,7 @@ static void Sit(TeamService& teams, Player& player, const PlayerTeamSitRequest& 
   Require(row && req.Index >= 0 && req.Index < row->PlayerCount, ErrCode::TEAM_SIT_FAILED);
   bool hasMoved = team->Sit(player.Id, req.Faction, req.Index);  // false when somebody sits there
   Require(hasMoved, ErrCode::TEAM_SIT_FAILED);
-  teams.seatRequests.erase(player.Id);
+  teams.DropSeatRequestsOf(player.Id);
   auto msg = WithPlayerId<TeamPlayerSitMsg>(player.Id);
   msg->Faction = req.Faction;
   msg->Index = req.Index;
@@ -163,7 +172,9 @@ ANSWER(PLAYER_TEAM_SIT, Sit)
 
 // The two players exchange their seats.
 static void Swap(TeamService& teams, Team& team, int32_t playerId, int32_t targetId) {
-  Require(team.Switch(playerId, targetId), ErrCode::TEAM_SIT_FAILED);
+  bool hasSwapped = team.Switch(playerId, targetId);
+  Require(hasSwapped, ErrCode::TEAM_SIT_FAILED);
+  for (int32_t id : {playerId, targetId}) teams.DropSeatRequestsOf(id);
   auto msg = WithPlayerId<TeamPlayerSwitchMsg>(playerId);
   msg->TargetPlayerId = targetId;
   teams.Announce(team, MsgType::TEAM_SWITCH, msg);
@@ -184,7 +195,6 @@ ANSWER(PLAYER_TEAM_ASK_SIT, AskSit)
 // The player gives his seat to somebody who has asked him for it.
 static void Switch(TeamService& teams, Player& player, const PlayerTeamSwitchRequest& req) {
   Require(teams.seatRequests.Get(req.TargetPlayerId) == player.Id, ErrCode::TEAM_SIT_FAILED);
-  teams.seatRequests.erase(req.TargetPlayerId);
   Swap(teams, *RequireIdleTeamOf(teams, player), player.Id, req.TargetPlayerId);
 }
 ANSWER(PLAYER_TEAM_SWITCH, Switch)

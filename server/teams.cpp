@@ -176,8 +176,13 @@ void TeamService::RemovePlayer(int32_t playerId, TeamPlayerLeaveReason reason) {
 // For a player of whose going the team has been told already.
 void TeamService::RemoveUnannounced(Team& team, int32_t playerId, TeamPlayerLeaveReason reason) {
   team.RemoveMember(playerId);
-  seatRequests.erase(playerId);
+  DropSeatRequestsOf(playerId);
   TellWhenBack(playerId, reason);
+}
+
+void TeamService::DropSeatRequestsOf(int32_t playerId) {
+  for (auto& [askerId, holderId] : Map(seatRequests))
+    if (askerId == playerId || holderId == playerId) seatRequests.erase(askerId);
 }
 
 // The player's link may be dead without anybody having noticed. His client then hears that he has lost his seat when he
@@ -195,8 +200,10 @@ void TeamService::Dismiss(const Ref<Team>& team, const Text& key) {
   msg->MsgKey = key;
   msg->Immediately = !begins;
   Announce(*team, MsgType::TEAM_DISMISS, msg);
-  for (auto& member : team->Members())
+  for (auto& member : team->Members()) {
+    DropSeatRequestsOf(member->PlayerId);
     if (!begins) TellWhenBack(member->PlayerId);
+  }
   Unpublish(*team);
   myTeams.erase(team->Id);
   myRunningMatches.erase(team->Id);
@@ -355,25 +362,32 @@ void TeamService::ReturnFromMatch(Team& team) {
   myRunningMatches.erase(team.Id);
   for (auto& member : team.Members()) {
     myLeftMatch.erase(member->PlayerId);
-    if (IsRealPlayer(*member) && !server->IsOnline(member->PlayerId)) KeepSeat(member->PlayerId);
+    if (IsRealPlayer(*member) && !server->IsOnline(member->PlayerId)) KeepSeat(team, member->PlayerId);
   }
 }
 
 // ---- a lost link
 
-void TeamService::KeepSeat(int32_t playerId) {
+// The team waits for a member without a link. He counts as not ready, so that nobody takes him into a match in which he
+// can't play. If he is back in time, he is as ready as before.
+void TeamService::KeepSeat(Team& team, int32_t playerId) {
   constexpr int64_t kTimeToComeBack = 30'000;  // ms
-  myAway[playerId] = LocalServer::Now() + kTimeToComeBack;
+  bool isReady = team.FindPlayerInfo(playerId)->Ready;
+  auto& seat = myAway[playerId];
+  seat.until = LocalServer::Now() + kTimeToComeBack;
+  seat.wasReady |= isReady;
+  if (isReady) SetReady(team, playerId, /*isReady=*/false);
 }
 
 void TeamService::PlayerDisconnected(Player& player) {
-  if (TeamOf(player.Id)) KeepSeat(player.Id);
+  if (auto team = TeamOf(player.Id)) KeepSeat(*team, player.Id);
 }
 
 // Takes a player out who hasn't come back in time, or has begun anew.
 void TeamService::Drop(int32_t playerId) { RemovePlayer(playerId, TeamPlayerLeaveReason::OperTeamLogin); }
 
 void TeamService::PlayerConnected(Player& player, bool isReconnect) {
+  bool wasReady = isReconnect && myAway.Get(player.Id).wasReady;
   myAway.erase(player.Id);
   auto team = TeamOf(player.Id);
   // A new login begins without a team, unless that is in a match.
@@ -382,6 +396,7 @@ void TeamService::PlayerConnected(Player& player, bool isReconnect) {
   auto* lostSeat = myLostSeats.Find(player.Id);
   if (team) {
     server->PushTo(player.Id, MsgType::TEAM_CREATE, WithTeam<TeamCreateMsg>(team));
+    if (wasReady) SetReady(*team, player.Id, /*isReady=*/true);
     // The audience was called when the match began, and the call may have been lost. Who has left the match himself
     // stays in the room. After a new login the player's client has forgotten all that, so he is called in any case.
     bool isWatching = isReconnect && server->Get<GameService>().WatchedBy(player.Id);
@@ -421,9 +436,9 @@ void TeamService::Step() {
     if (server->HasReceived(playerId, lostSeat.time)) myLostSeats.erase(playerId);
 
   // Whoever hasn't come back in time loses his seat, but not while his team is in its match.
-  for (auto& [playerId, until] : Map(myAway)) {
+  for (auto& [playerId, seat] : Map(myAway)) {
     auto team = TeamOf(playerId);
-    if (team && (team->Status != TeamStatus::Idle || LocalServer::Now() < until)) continue;
+    if (team && (team->Status != TeamStatus::Idle || LocalServer::Now() < seat.until)) continue;
     myAway.erase(playerId);
     if (team) Drop(playerId);
   }

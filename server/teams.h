@@ -60,6 +60,10 @@ class TeamService : public Service {
   // changed: it starts the count-down, or stops it.
   void UpdateCountDown(const Team& team);
   Map<int32_t, int32_t> seatRequests;  // by the player who asks for a seat: the player who sits there
+  // Drops what the player has asked for, and what others ask of him. Called when he leaves his seat.
+  void DropSeatRequestsOf(int32_t playerId);
+  // By player: the team to which its leader has invited him. He may come once, even if the leader has blocked him.
+  Map<int32_t, int32_t> leadersGuests;
 
   // Puts the team on the hall's list. Where each row has its leader, it is only his own row that is listed.
   void Publish(const Ref<Team>& team, const Player& leader, const TeamPlayerPublishRequest& req);
@@ -92,7 +96,7 @@ class TeamService : public Service {
   void MatchFinished(const MatchResult& result);
   void ShowMembers(Team& team);
   void ReturnFromMatch(Team& team);
-  void KeepSeat(int32_t playerId);
+  void KeepSeat(Team& team, int32_t playerId);
   void Drop(int32_t playerId);
   void TellWhenBack(int32_t playerId, TeamPlayerLeaveReason reason = TeamPlayerLeaveReason::OperTeamLogin);
   void LeadAsSample(const Ref<Team>& team);
@@ -100,7 +104,11 @@ class TeamService : public Service {
   Map<int32_t, Ref<Team>> myTeams;
   std::vector<Ref<TeamPublishInfo>> myPublished;
   Map<int32_t, int64_t> myStarts;  // by team: when its count-down ends
-  Map<int32_t, int64_t> myAway;    // by player without a link: until when his seat is kept
+  struct KeptSeat {
+    int64_t until = 0;      // by LocalServer::Now
+    bool wasReady = false;  // before the player's link was lost
+  };
+  Map<int32_t, KeptSeat> myAway;  // by player without a link
   struct LostSeat {
     double time = 0;  // by NetClock
     TeamPlayerLeaveReason reason{};

@@ -15,8 +15,18 @@ Shop::Shop(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : BodyOf(
     // The base class works each price out. The counter's own GetPrice reads it from here.
     for (int32_t goods : info.EntityIdList) counter->PriceDict[goods] = counter->StoreEntity::GetPrice(goods);
   } else {
-    DrawGoods();
+    if (auto* opposite = OppositePad()) myDeliveries = opposite->myDeliveries;
+    TakeDelivery();
   }
+}
+
+// The sides of a map begin at opposite ends, so its middle lies between a pad and the one that the other side has in
+// the same place.
+Shop* Shop::OppositePad() const {
+  constexpr float kTolerance = 0.5f;  // metres
+  for (auto* shop : match.All<Shop>())
+    if (shop != this && shop->ClassId() == ClassId() && Distance(shop->Pos(), Pos() * -1) < kTolerance) return shop;
+  return nullptr;
 }
 
 // ---- what it offers
@@ -29,19 +39,23 @@ int32_t Shop::CurrentGoods() const {
 }
 
 // Draws what a pad offers next: from a catalog of things that several pads share, or from its own list.
-void Shop::DrawGoods() {
-  auto& self = entity.To<AutoStoreEntity>();
+int32_t Shop::DrawGoods() const {
   auto* inType = dynamic_cast<const AutoStoreInTypeInfo*>(&info);
-  int32_t goods = inType && inType->Catalog > 0
-                      ? DrawFromCatalog(match, inType->Catalog, inType->WeightPostfix)
-                      : match.RandomId(info.EntityIdList, self.AutoStoreInfo()->EntityWeightList);
-  self.GoodsIndex = info.EntityIdList.IndexOf(goods);  // -1 for what comes from a catalog
+  if (inType && inType->Catalog > 0) return DrawFromCatalog(match, inType->Catalog, inType->WeightPostfix);
+  return match.RandomId(info.EntityIdList, entity.To<AutoStoreEntity>().AutoStoreInfo()->EntityWeightList);
+}
+
+void Shop::TakeDelivery() {
+  if (myDeliveriesTaken == myDeliveries->size()) myDeliveries->push_back(DrawGoods());
+  int32_t goods = (*myDeliveries)[myDeliveriesTaken];
+  ++myDeliveriesTaken;
+  entity.To<AutoStoreEntity>().GoodsIndex = info.EntityIdList.IndexOf(goods);  // -1 for what comes from a catalog
   if (auto pad = entity.As<AutoStoreInTypeEntity>()) pad->GoodsClassId = goods;
   myOfferTime = match.Now();
 }
 
 void Shop::ChangeGoods() {
-  DrawGoods();
+  TakeDelivery();
   if (auto pad = entity.As<AutoStoreInTypeEntity>()) {
     match.Announce<StoreInTypeUpdateGoodsMsg>(MsgType::GAME_STORE_IN_TYPE_UPDATE_GOODS, [&](auto& msg) {
       msg.EntityId = Id();
@@ -53,6 +67,16 @@ void Shop::ChangeGoods() {
     msg.EntityId = Id();
     msg.GoodsIndex = entity.To<AutoStoreEntity>().GoodsIndex;
   });
+}
+
+void Shop::RestockPads(Match& match) {
+  auto pads = match.All<Shop>();
+  std::erase_if(pads, [](Shop* shop) { return !shop->entity.As<AutoStoreEntity>(); });
+  for (auto* pad : pads) {
+    pad->myDeliveries->clear();
+    pad->myDeliveriesTaken = 0;
+  }
+  for (auto* pad : pads) pad->ChangeGoods();
 }
 
 void Shop::SetOpen(bool open) {

@@ -3,6 +3,7 @@
 // player's client shows, and a pad, which offers one thing at a time and sells it to whoever steps on it.
 
 #include <map>
+#include <memory>
 
 #include "model/spawn_entities.h"
 #include "server/game/fighter.h"
@@ -15,6 +16,7 @@ class Shop : public BodyOf<StoreEntity, StoreInfo> {
 
   int32_t Sell(Fighter& buyer, int32_t goodsId);  // an error code, 0 when it is sold
   void SetOpen(bool open);                        // a counter
+  static void RestockPads(Match& match);          // All pads get new goods, as for a new round.
   // Forgets that the player's hero stands in it, so that the next step tells his client. It needs that after a
   // reconnect.
   void Greet(const Seat& seat) { myVisits.erase(seat.fighter); }
@@ -25,7 +27,9 @@ class Shop : public BodyOf<StoreEntity, StoreInfo> {
  private:
   int32_t CurrentGoods() const;
   void Clear();
-  void DrawGoods();
+  Shop* OppositePad() const;  // null when there is none
+  int32_t DrawGoods() const;
+  void TakeDelivery();
   void ChangeGoods();
   void NoteVisitor(Fighter& fighter, bool isInside);
   int32_t GoodsFor(const Fighter& buyer) const;
@@ -35,7 +39,11 @@ class Shop : public BodyOf<StoreEntity, StoreInfo> {
     bool hasBought = false;  // since the fighter has come
   };
   std::map<const Fighter*, Visit> myVisits;  // by fighter; only of those who stand in the shop now
-  int32_t myOfferTime = 0;                   // when a pad got its present goods, or was emptied
+  // What the pad gets in this round, one after the other. It shares this list with the pad that stands opposite, so
+  // that neither side is luckier. Whichever of both is empty first draws what the other one will get as well.
+  std::shared_ptr<List<int32_t>> myDeliveries = std::make_shared<List<int32_t>>(Empty);
+  size_t myDeliveriesTaken = 0;
+  int32_t myOfferTime = 0;  // when a pad got its present goods, or was emptied
 };
 
 }  // namespace sim

@@ -94,6 +94,7 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
 
     match.Announce(MsgType::GAME_RESET_MATCH, reset);
     for (auto* arm : match.All<WeaponBody>()) arm->Refill();  // Guns get new bullets.
+    Shop::RestockPads(match);
     for (auto& seat : match.seats) seat.fighter->SetMoney(seat.fighter->self.Money() + info.MoneyEachMatch);
   }
 };

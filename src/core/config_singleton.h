@@ -15,7 +15,7 @@ struct JsonUtils;
 
 template <class T, class Path>
 struct ConfigSingleton {
-  template <class Reader = JsonUtils>
+  template <class Reader = JsonUtils>  // a template, as JsonUtils is complete only where Instance is called
   static Ptr<T> Instance() {
     static std::optional<T> held;
     if (!held)

@@ -395,6 +395,14 @@ void Animator::FollowTransition(int index) {
   auto& transitions = layer.now.state->next;
   auto transition = std::ranges::find_if(transitions, holds);
   if (transition == transitions.end()) return;
+
+  // Between two frames the state may have come to its end, after a slow frame even from its beginning. What the next
+  // state doesn't move would stay where the last frame has drawn it, so it is first moved to where this state ends.
+  auto held = myTable;  // An "active" track may switch on somebody who plays something else.
+  Playing left = layer.now;
+  Apply(left, /*weight=*/1, &Target::from);
+  if (!(myTable == held) || At(index).now.state != left.state) return;
+
   myTriggers.erase(Text(transition->parameter));
   CrossFade(transition->to, transition->fade, index);
 }

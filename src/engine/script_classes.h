@@ -1,5 +1,9 @@
 #pragma once
 // The client's classes and methods as scripts know them. Only the sources behind engine/script.h include this.
+//
+// Lua calls the functions that take a lua_State alone. They find their arguments on its stack from index 1 on, leave
+// their results on top, and return how many results these are. None is nil for the script. Their upvalues are values
+// that they got for good when they were made.
 
 #include "engine/script_values.h"
 

@@ -2,7 +2,8 @@
 // How values pass between the client and its scripts. Only the sources behind engine/script.h include this.
 //
 // A script gets numbers and texts as values of Lua. Everything else it holds by a handle, which leads to the client's
-// own object. Where a function takes `index`, that is a place on the stack of Lua.
+// own object. Where a function takes `index`, that is a place on the stack of Lua: 1 is its lowest value, -1 the one on
+// top.
 
 #include <lua.hpp>
 

@@ -26,7 +26,7 @@ class World {
   static Ptr<T> FindComponent(bool includeInactive = false) {
     for (auto* root : Roots())
       if (includeInactive || root->IsActiveSelf())
-        if (auto found = root->GetBelow<T>(includeInactive)) return found;
+        if (auto found = root->GetBelow<T>(includeInactive)) return found;  // begins with the root itself
     return nullptr;
   }
   template <class T>

@@ -153,6 +153,26 @@ TEST_F(WayIn, ALostLinkIsMadeAnew) {
   EXPECT_EQ(MySceneManager::Instance()->myUnshownError, 0);
 }
 
+// He is logged in again without a tap, so only the window of that login can tell him why.
+TEST_F(WayIn, WhoLogsInByHisPublisherCanReadThatTheLinkWasLost) {
+  KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
+  ASSERT_TRUE(WaitFor("OrvellLoginBtn"));
+  Click("OrvellLoginBtn");
+  ASSERT_TRUE(WaitForScene("NewLobby"));
+  Wait(1);
+  server.answers[ReqType::PM_RECONNECT] = [](LocalServer::Call& call) {
+    return call.Fail(ErrCode::PLAYER_CONN_INCORRECT);
+  };
+  server.DropConnections();
+  ASSERT_TRUE(WaitForScene("Login") && WaitFor("LoginDialog/Content"));
+  Wait(2);
+  SavePicture("logged_in_again_by_publisher");
+  ASSERT_TRUE(IsOpen(WindowName::LOGIN_DIALOG));
+  EXPECT_TRUE(TextOf("LoginDialog/Content").starts_with(LanguageManager::GetErrText(ErrCode::PLAYER_LINK_ERROR)));
+  EXPECT_FALSE(FindVisible("MsgText")) << "it would lie above that window";
+  EXPECT_TRUE(WaitForScene("NewLobby"));
+}
+
 // While the first device has no link, the second one logs in.
 TEST_F(WayIn, TheSecondDeviceIsNotThrownOutByTheFirst) {
   ASSERT_TRUE(EnterLobby());

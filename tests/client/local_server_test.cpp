@@ -220,10 +220,14 @@ TEST_F(Server, ARequestThatComesTwiceCountsOnce) {
     EXPECT_EQ(ann.SendRequest(ReqType::PLAYER_UPLOAD_IMAGE, photo).errCode, 0);
     EXPECT_EQ(ann.SendRequest(ReqType::PLAYER_ANSWER_QUESTIONNAIRE, answers).errCode, 0);
   };
+  int64_t diamondsBefore = player.Diamond();
   sendBoth();
+  Wait(0.2);  // The reward comes after the reply.
+  EXPECT_EQ(player.Diamond(), diamondsBefore + 30);
   int64_t money = player.Money();
   int64_t diamonds = player.Diamond();
   sendBoth();
+  Wait(0.2);
   EXPECT_EQ(player.Money(), money);
   EXPECT_EQ(player.Diamond(), diamonds);
 

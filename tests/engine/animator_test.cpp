@@ -96,6 +96,16 @@ TEST_F(Animators, StatesFollowEachOtherByTheirRules) {
   EXPECT_TRUE(animator->CurrentState().Is("hide"));
 }
 
+TEST_F(Animators, ASlowFrameMissesNoEnd) {
+  Use(R"({"states": {"drop": {"tracks": {"Panel:position": [[0, [0, 3, 0]], [0.5, [0, 1, 0]]]}, "next": [{"to": "idle"}]},
+    "idle": {"tracks": {"Panel:scale": [[0, 2]]}}}})");
+  World::RunFrame(0);
+  EXPECT_EQ(child->LocalPosition().y, 3);
+  World::RunFrame(0.7);
+  EXPECT_TRUE(animator->CurrentState().Is("idle"));
+  EXPECT_EQ(child->LocalPosition().y, 1);
+}
+
 TEST_F(Animators, StandsStillWhenSwitchedOffAndBeginsAnewWhenHidden) {
   Use(R"({"states": {"idle": {}, "hide": {"length": 1, "calls": [[0.5, "OnShown"]]}}})");
   animator->Play("hide");

@@ -37,7 +37,9 @@ TEST(TextLayout, BreaksLinesWhereReadersExpectIt) {
       {"这是一个很长的句子", "这是一个很|长的句子"},
       {"这是一个很，长的句", "这是一个|很，长的句"},  // no line begins with a comma
       {"这是一个「很长的句", "这是一个|「很长的句"},  // none ends with an opening bracket
-      {"胜利 victory 胜利", "胜利 |victory 胜|利"},
+      {"这是一个很长", "这是一个|很长"},              // no line has a single character
+      {"这是一个很长。", "这是一个|很长。"},          // a sign doesn't count
+      {"胜利 victory 胜利", "胜利 |victory |胜利"},
       {"one two     ", "one two     "},                         // blanks hang over the edge
       {"one\u00A0two\u00A0three", "one\u00A0two\u00A0|three"},  // better than within a word
   };

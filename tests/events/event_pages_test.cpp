@@ -208,6 +208,12 @@ TEST_F(Events, WhatIsOfferedIsBought) {
   };
   EXPECT_EQ(pays(637, {"Packages/BuyBtn", "BuyPackageConfirmPanel/BuyBtn"}, 34002), 110);
   EXPECT_EQ(pays(641, {"Market/BuyBtn", "ConfirmBtn"}, 34000), 20);
+  OpenPage(641);
+  auto& buyWord = *FindVisible("Market/Grid")->Children().back()->Child("BuyBtn");
+  Click(buyWord);
+  Click("ConfirmBtn");
+  EXPECT_TRUE(TakesRewards());
+  EXPECT_FALSE(buyWord.IsActive()) << "A second one would be of no use.";
   EXPECT_EQ(pays(638, {"Offer1/Btn", "BuyConfirmPanel/Diamond"}, 34020), 50);
   EXPECT_FALSE(FindVisible("Offer1/Btn")->Get<Button>()->interactable);
   EXPECT_EQ(ItemState::Price(102, PlayerItemType::Diamond), 336);

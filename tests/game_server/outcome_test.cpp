@@ -524,6 +524,37 @@ TEST_F(Outcome, APadSellsASecondWeaponOnceAndIsEmptyUntilItsDelivery) {
   EXPECT_EQ(MyFighter().self.Money(), money) << "he must step on it anew";
 }
 
+TEST_F(Outcome, PadsOfferBothSidesTheSameInEachRound) {
+  ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(16)));
+  StopRobots();
+  constexpr Vector3 kOwnPad{-4, 0, -10};
+  constexpr Vector3 kRivalsPad{4, 0, 10};
+  auto goodsAt = [&](Vector3 place) {
+    auto pads = Mine().All<sim::Shop>();
+    auto* pad = *std::ranges::find_if(pads, [&](auto* it) { return Vector3::Distance(it->Pos(), place) < 1; });
+    return pad->entity.To<AutoStoreEntity>().GoodsIndex;
+  };
+  auto& rival = **std::ranges::find_if(Mine().fighters, [&](auto* it) { return it->IsFoeOf(MyFighter()); });
+  auto& game = Mine().game.To<GameTeamMatch>();
+
+  std::set<int32_t> offered;
+  for (int round = 1; round <= 4; ++round) {
+    SCOPED_TRACE(round);
+    ASSERT_TRUE(WaitUntil([&] { return game.IsStarted && MyFighter().Can(MyActionType::Skill); }, 10));
+    offered.insert(goodsAt(kOwnPad));
+    EXPECT_EQ(goodsAt(kOwnPad), goodsAt(kRivalsPad));
+
+    // The player buys more than his rival, so that his pad is ahead until the round ends.
+    MyFighter().SetMoney(100);
+    StandAt(kOwnPad);
+    Wait(1.5);
+    Mine().SetScore(0, 0);  // The match goes on.
+    rival.Hurt(1'000'000);
+    ASSERT_TRUE(WaitUntil([&] { return !game.IsStarted; }, 10));
+  }
+  EXPECT_GT(offered.size(), 1u);
+}
+
 TEST_F(Outcome, ANewcomerCarriesOneWeaponUntilHeCanExchangeTwo) {
   ASSERT_TRUE(EnterLobby());
   MeOnServer().DataEndCount = 2;  // as after the lesson

@@ -156,7 +156,13 @@ INSTANTIATE_TEST_SUITE_P(, BrokenTutorial, testing::Values("Move", "Attack", "At
 
 TEST_F(Tutorial, CanBeSkippedBeforeItBeginsAndAgainAfterAFailure) {
   ComesAsNewcomer();
-  ASSERT_TRUE(EnterMatchScene({.gameClassId = 9}));
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = 9}) && WaitFor("CountdownUI"));
+  Wait(0.3);
+  SavePicture("tutorial_count_down");
+  auto &count = *FindVisible("CountdownUI"), &button = *FindVisible("SkipBtn");
+  EXPECT_GE(count.Position().y - button.Position().y, (count.rect->Size().y + button.rect->Size().y) / 2)
+      << "the button hides the number";
+
   auto& answer = server.answers[ReqType::GAME_GUIDE_END_GAME];
   auto usual = std::exchange(answer, [](auto& call) { return call.Fail(ErrCode::REQUEST_ERROR); });
   Click("SkipBtn");

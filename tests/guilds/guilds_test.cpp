@@ -26,9 +26,10 @@ struct GuildLife : SocialTest {
     Confirm();
     ASSERT_TRUE(WaitFor("GuildPanel"));
   }
-  int32_t Founds(OtherClient& captain, GuildJoinLimitType limit = GuildJoinLimitType::Open) {
+  int32_t Founds(OtherClient& captain, GuildJoinLimitType limit = GuildJoinLimitType::Open,
+                 const Text& name = "Rivals") {
     auto request = New<GuildCreateRequest>();
-    request->GuildName = "Rivals";
+    request->GuildName = name;
     request->JoinLimitType = static_cast<int32_t>(limit);
     request->AllowChallenge = true;
     return captain.SendRequest(ReqType::PLAYER_CREATE_GUILD, request).data.To<SeriResponse>().myVal.To<Guild>().Id;
@@ -113,9 +114,15 @@ TEST_F(GuildLife, InvitesIsChangedAndRenamed) {
 TEST_F(GuildLife, IsFoundAppliedToLeftAndInvitesAgain) {
   OtherClient bob(*this, "bob");
   int32_t id = Founds(bob, GuildJoinLimitType::Invite);
+  OtherClient ann(*this, "ann"), cleo(*this, "cleo");
+  Founds(ann, GuildJoinLimitType::Open, "Movers");
+  Founds(cleo, GuildJoinLimitType::Open, "Shakers");
   Click("GuildBtn");
+  ASSERT_TRUE(Reads("GuildInitPanel", "Tumblers"));
   Click("RefreshBtn");
-  EXPECT_TRUE(Reads("GuildInitPanel", "Tumblers"));  // from the first again
+  ASSERT_TRUE(Reads("GuildInitPanel", "Shakers"));
+  EXPECT_TRUE(Reads("GuildInitPanel", "Tumblers")) << "The first one follows the seventh, which is the last.";
+  EXPECT_EQ(FindVisible("GuildInitPanel")->GetAll<GuildInfoItem>().size(), 6u);
   Click("GuildInitPanel/SearchBtn");
   Type("SearchGuildPanel/Input", "Riv");
   Click("SearchGuildPanel/SearchBtn");
@@ -202,6 +209,45 @@ TEST_F(GuildLife, ChallengesAnotherGuildAndIsChallenged) {
   bob.SendRequest(ReqType::PLAYER_TEAM_ROW_COMPLETE, true);
   ASSERT_TRUE(WaitUntil([&] { return server.Get<GameService>().MatchOf(Me().Id) != nullptr; }, 10));
   EXPECT_EQ(server.Get<GameService>().MatchOf(Me().Id)->seats.size(), 4u) << "robots fill up to what was agreed";
+}
+
+TEST_F(GuildLife, IsOverOnEachScreenForWhoIsPutOut) {
+  OtherClient bob(*this, "bob");
+  int32_t id = Founds(bob);
+  auto putOutAt = [&](const std::function<void()>& openScreen) {
+    OperPlayerEnterGuild::DoOperation(id, {});
+    ASSERT_TRUE(WaitUntil([] { return Me().GuildId > 0; }, 5));
+    openScreen();
+    EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_KICKOUT_GUILD, Me().Id).errCode, 0);
+    ASSERT_TRUE(WaitUntil([] { return Me().GuildId == 0; }, 5));
+  };
+
+  putOutAt([&] {
+    Click("ChatLine");
+    Click("ChatRoomPanel/GuildTab");
+    Talk("ChatRoomPanel", bob, ChatChannelManager::GetGuildChannel(id));
+  });
+  EXPECT_TRUE(IsGone("GuildTab"));
+  Talk("ChatRoomPanel", bob, ChatManager::Instance()->WorldChannel());
+  CloseWindow();
+
+  putOutAt([&] {
+    Click("FriendsBtn");
+    Click("GuildObj");
+    ASSERT_TRUE(Reads("FriendsList", "bob"));
+  });
+  EXPECT_TRUE(IsGone("GuildObj") && Reads("FriendsList", server.GetPlayer(101).Name));
+  CloseWindow();
+
+  putOutAt([&] {
+    auto& teams = server.Get<TeamService>();
+    auto team = teams.Make(14, GameListType::Guild);
+    teams.AddLeader(team, MeOnServer(), /*faction=*/0);
+    teams.AddPlayer(team, server.GetPlayerToChange(bob.id), /*faction=*/1);
+    ASSERT_TRUE(WaitFor("TeamPanelGuild"));
+  });
+  EXPECT_TRUE(IsToasted("team_kicked") && IsGone("TeamPanelGuild"));
+  EXPECT_FALSE(server.Get<TeamService>().TeamOf(Me().Id));
 }
 
 TEST_F(GuildLife, IsChallengedWhileThePlayerStillLooksAtAResult) {

@@ -2,6 +2,7 @@
 
 #include "battle/match/lobby_manager.h"
 #include "battle_ui/hud/game_ui_root.h"
+#include "events/controllers.h"
 #include "guilds/competition.h"
 #include "guilds/guild_requests.h"
 #include "lobby/lobby_ui_root.h"
@@ -312,11 +313,28 @@ TEST_F(WayToAMatch, AReturningPlayerResumesHisMatch) {
   ASSERT_NO_FATAL_FAILURE(StartsMatch());
   int32_t game = MainGame().Id;
   Restart();
+  CelebrationTotalController::PopsUpAfterLogin = true;
   ASSERT_TRUE(EnterLobby());
-  ASSERT_TRUE(WaitForScene("Garden"));
+  bool hasSeenNews = false;
+  auto isBack = [&] {
+    auto windows = WindowManager::Instance();
+    hasSeenNews |= windows && windows->GetTopPage();
+    return World::SceneName() == "Garden";
+  };
+  ASSERT_TRUE(WaitUntil(isBack, 20));
+  EXPECT_FALSE(hasSeenNews) << "The page of the events would open for a moment only.";
   ASSERT_TRUE(WaitUntilPlaying());
   EXPECT_EQ(MainGame().Id, game);
-  ASSERT_NO_FATAL_FAILURE(EndsMatch());
+
+  // When he can't come back, he sees the news after the reason.
+  server.answers[ReqType::PLAYER_RESUME_GAME] = [](auto& call) { return call.Fail(ErrCode::PLAYER_NOT_IN_GAME); };
+  Restart();
+  CelebrationTotalController::PopsUpAfterLogin = true;
+  ASSERT_TRUE(EnterLobby() && WaitFor("MessageDialog"));
+  Wait(2);
+  EXPECT_FALSE(FindVisible("PanelSlot"));
+  CloseWindow();
+  EXPECT_TRUE(WaitFor("PanelSlot/SignIn"));
 }
 
 }  // namespace

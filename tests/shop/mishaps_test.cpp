@@ -235,12 +235,19 @@ TEST_F(ShopMishaps, ARewardThatAPageHasCoveredIsShownAgain) {
   auto rewards = Gold(1);
   rewards.push_back(ItemParts::SingleReward(kVoucher, 1)[0]);
   ChestRewardDialog::DoShowChestOpenResult(kKeyChest, rewards, /*count=*/1);
+  auto coverIt = [this] {
+    WindowManager::Instance()->Popup(WindowName::SHOP_PANEL);
+    Wait(0.5);
+    CloseWindow();
+    Wait(1.2);
+  };
   Wait(1.2);
+  coverIt();
+  EXPECT_TRUE(World::Find("ModelStage")->Find("Body")) << "the chest is closed and stands there again";
+  SavePicture("chest_again");
   Click("ChestRewardPanel/Btn");
   Wait(0.9);
-  WindowManager::Instance()->Popup(WindowName::SHOP_PANEL);
-  Wait(0.5);
-  CloseWindow();
+  coverIt();
 
   std::set<std::string> seen;
   while (WaitUntil([] { return FindVisible("ChestRewardPanel"); }, 0.1)) {

@@ -138,6 +138,18 @@ TEST_F(Friends, AStrangerWhoWritesStandsOnceAmongTheFansUntilHeIsRead) {
   EXPECT_TRUE(Lists("FriendsList", {cat.id, 101, 102, 103, 107})) << "her line is unread";
 }
 
+TEST_F(Friends, AFanWhomThePlayerHasSeenIsNotNewAnyMore) {
+  Click("FriendsBtn");
+  OtherClient bob(*this, "bob");
+  Follow(bob);
+  Wait(0.3);
+  Click("FansObj");
+  ASSERT_TRUE(Reads("FriendsList", "bob"));
+  CloseWindow();
+  ASSERT_TRUE(WaitFor("FriendsBtn"));
+  EXPECT_FALSE(FindVisible("FriendsBtn/NewObj"));
+}
+
 TEST_F(Friends, ArePagedSearchedAndSortedAndALateListIsDropped) {
   OperPlayerTeamCreate::DoOperation(1, GameListType::Ranking, -1, -1, 0);
   Click("TeamPanel/InviteBtn");

@@ -350,8 +350,9 @@ TEST_F(Watching, WhoComesLateToARelaySeesWhoFightsNow) {
   auto& match = games.CreateMatch({.gameClassId = kRelay, .listType = GameListType::Guild});
   ASSERT_TRUE(WaitUntil([&] { return match.phase == sim::Match::Phase::Playing; }));
   auto& first = match.seats.front();
+  size_t heroesBefore = match.fighters.size();
   first.fighter->Hurt(first.fighter->self.Hp() * 10);
-  ASSERT_TRUE(WaitUntil([&] { return match.fighters.size() > 2; }, 20)) << "the next one comes in";
+  ASSERT_TRUE(WaitUntil([&] { return match.fighters.size() > heroesBefore; }, 20)) << "the next one comes in";
   OperPlayerEnterLiveGame::DoOperation(match.game->Id);
   ASSERT_TRUE(WaitFor("GameObserveUI"));
   auto& watched = *match.SeatOf(MeManager::MainObservePlayerId());

@@ -549,9 +549,15 @@ TEST_F(Teams, ALostLinkKeepsTheSeatForHalfAMinute) {
   auto& teams = server.Get<TeamService>();
   OtherClient other(*this, "other");
   other.SendRequest(ReqType::PLAYER_TEAM_JOIN, Make<PlayerTeamJoinRequest>([&](auto& req) { req.TeamId = id; }));
+  auto ready = Make<PlayerTeamReadyRequest>([](auto& req) { req.Ready = true; });
+  other.SendRequest(ReqType::PLAYER_TEAM_READY, ready);
+  OperPlayerTeamReady::DoOperation(/*ready=*/true);
+  ASSERT_TRUE(WaitUntil([] { return Mine().FindPlayerInfo(Me().Id)->Ready; }, 5));
   auto before = MeManager::MainTeam();
   server.DropConnections();
   ASSERT_TRUE(WaitUntil([&] { return MeManager::MainTeam() && MeManager::MainTeam() != before; }, 20));
+  EXPECT_TRUE(WaitUntil([] { return Mine().FindPlayerInfo(Me().Id)->Ready; }, 5)) << "as before";
+  EXPECT_FALSE(Mine().FindPlayerInfo(other.id)->Ready) << "He is away, so the match can't begin.";
   EXPECT_EQ(Mine().Id, id);
   EXPECT_TRUE(WaitFor("TeamPanel/RobotObj"));
   ExpectSameSeats();
@@ -810,6 +816,11 @@ TEST_F(Teams, WhoIsInACupOrInNeitherGuildStaysOutside) {
   auto& relations = server.Get<RelationService>();
   relations.saved.Blocked[Me().Id].Add(other.id);
   EXPECT_EQ(join(room), ErrCode::PLAYER_BE_SHIELD) << "the leader has blocked him";
+  OperPlayerTeamInvite::DoOperation(other.id);
+  Wait(0.2);
+  EXPECT_EQ(join(room), 0) << "the leader has invited him";
+  other.SendRequest(ReqType::PLAYER_TEAM_LEAVE);
+  EXPECT_EQ(join(room), ErrCode::PLAYER_BE_SHIELD) << "once";
   relations.saved.Blocked[Me().Id].erase(other.id);
 
   EXPECT_EQ(other.SendRequest(ReqType::PLAYER_COMPETITION_SIGN_UP, List<int32_t>{100, 0}).errCode, 0);
@@ -844,6 +855,30 @@ TEST_F(Teams, ASeatIsSwappedOnlyWithWhoHasAskedAndIsAllowed) {
   EXPECT_EQ(other.SendRequest(ReqType::PLAYER_TEAM_SWITCH, take).errCode, 0);
   ExpectSameSeats();
   EXPECT_EQ(Mine().FindSeat(Me().Id).index, 1);
+}
+
+TEST_F(Teams, AQuestionForASeatGoesWithWhoHasAsked) {
+  ASSERT_TRUE(EnterLobby());
+  Click("PrivateBtn");
+  Click("Game1");
+  OtherClient other(*this, "other");
+  auto join = Make<PlayerTeamJoinRequest>([](auto& req) { req.TeamId = Mine().Id; });
+  auto seat = [](int32_t index) { return Make<PlayerTeamSitRequest>([=](auto& req) { req.Index = index; }); };
+  auto& requests = server.Get<TeamService>().seatRequests;
+  const std::function<void()> moves[] = {
+      [&] { other.SendRequest(ReqType::PLAYER_TEAM_SIT, seat(2)); },
+      [&] { OperPlayerTeamSit::DoOperation(/*index=*/1, /*faction=*/0); },
+      [&] { other.SendRequest(ReqType::PLAYER_TEAM_LEAVE); },
+  };
+  other.SendRequest(ReqType::PLAYER_TEAM_JOIN, join);
+  for (auto& move : moves) {
+    other.SendRequest(ReqType::PLAYER_TEAM_ASK_SIT, seat(Mine().FindSeat(Me().Id).index));
+    ASSERT_TRUE(WaitFor("YesBtn"));
+    EXPECT_EQ(requests.size(), 1u);
+    move();
+    EXPECT_TRUE(WaitUntil([] { return !FindVisible("YesBtn"); }, 3));
+    EXPECT_TRUE(requests.empty());
+  }
 }
 
 TEST_F(Teams, NeitherARowWithoutDataNorAGuildTeamWithoutAGuildGoesAnywhere) {

@@ -89,6 +89,10 @@ static Text UnreadReason() {
   return LanguageManager::GetErrText(errCode == ErrCode::PLAYER_COOKIE_ERROR ? errCode : ErrCode::PLAYER_LINK_ERROR);
 }
 static void ForgetReason() { MySceneManager::Instance()->myUnshownError = 0; }
+static void TellReason() {
+  if (Text reason = UnreadReason(); !reason.empty()) BroadcastManager::SystemMsg(reason);
+  ForgetReason();
+}
 
 // The connections are ready.
 void LoginPanel::TavNetworkInitHandler() {
@@ -160,7 +164,7 @@ void LoginPanel::TryAutoLogin() {
   if (!ChannelManager::CurrentServer().autoLogin || !Cookie::LoadLastLoginCookie(type, id, cookie))
     return ShowLoginBtn();
   if (LoginType::IsNewLoginType(type)) {  // an account of the publisher, whose own service logs in
-    ShowLoginBtn();
+    ShowLoginBtnInSilence();              // The window of this login tells why it is needed.
     return AutoLoginOrvell();
   }
   myAutoLogin = true;
@@ -179,8 +183,11 @@ void LoginPanel::AutoLoginOrvell() {
 // ---- the buttons
 
 void LoginPanel::ShowLoginBtn() {
-  if (Text reason = UnreadReason(); !reason.empty()) BroadcastManager::SystemMsg(reason);
-  ForgetReason();
+  TellReason();
+  ShowLoginBtnInSilence();
+}
+
+void LoginPanel::ShowLoginBtnInSilence() {
   myAutoLogin = false;
   myEntryDelay.Stop();  // the player was connected, but is no longer
   bool yyb = SDKUtils::IsYYB();
@@ -287,7 +294,10 @@ void LoginPanel::LogoutBtnClickHandler() {
 
 void LoginPanel::OrvellLoginHandler(const Text& data) {
   auto info = SDKUtils::AuthInfo(data);
-  if (!info) return CloseWindow(WindowName::LOGIN_DIALOG);
+  if (!info) {
+    CloseWindow(WindowName::LOGIN_DIALOG);
+    return TellReason();
+  }
   info->ExtData = PayUtils::DeviceData();
   DoLogin(info->ChannalNo, info);
   MeManager::IsGuest = info->IsGuest == "1";
@@ -369,7 +379,11 @@ void LoginPanel::Instance_OnAnyConnectGameFailed(int32_t) {
 // ---- connected
 
 void LoginPanel::MyEventManager_OnPlayerConnect(bool enterLobby) {
-  double left = myMinLoginTime - (FrameTime::now - myLoginTime);
+  constexpr double kReadingTime = 2.4;  // seconds, as for a short message
+  // If the player goes on by himself, he can read only in the login dialog why he had to log in again.
+  bool mustBeRead = EntersByItself() && !UnreadReason().empty();
+  double stay = mustBeRead ? kReadingTime : myMinLoginTime;
+  double left = stay - (FrameTime::now - myLoginTime);
   Run(myEntryDelay, DelayDoLoginSuccess(left, enterLobby));
 }
 
@@ -383,12 +397,13 @@ Routine LoginPanel::DelayDoLoginSuccess(double time, bool enterLobby) {
 // After a login that began by itself the player must still press "Enter", unless he did so before. Any other one leads
 // straight on into the game.
 void LoginPanel::DoLoginSuccess() {
-  Text reason = UnreadReason();
-  ForgetReason();
-  if (!myAutoLogin || myEntersAfterLogin) return EnterBtnClickHandler();
+  if (EntersByItself()) {
+    ForgetReason();
+    return EnterBtnClickHandler();
+  }
   CloseWindow(WindowName::PHONE_LOGIN_PANEL);
   CloseWindow(WindowName::LOGIN_DIALOG);
-  if (!reason.empty()) BroadcastManager::SystemMsg(reason);  // The window may have told it for a moment only.
+  TellReason();  // The window may have told it for a moment only.
   HideLoginBtn();
 }
 

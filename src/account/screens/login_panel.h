@@ -52,7 +52,8 @@ class LoginPanel : public SceneInstance<LoginPanel> {
   void AutoLoginOrvell();
   void Link(Callback<void()> login);
 
-  void ShowLoginBtn();
+  void ShowLoginBtn();  // Tells also why the player has to log in again, if he hasn't read that yet.
+  void ShowLoginBtnInSilence();
   void HandleFailedLogin(int32_t errCode);  // Shows the buttons with which the player can try again.
   void HideLoginBtn();
   AgreementPanel& LoadAgreementPanel();
@@ -67,6 +68,7 @@ class LoginPanel : public SceneInstance<LoginPanel> {
   void Instance_OnLoginQueueError(int32_t errCode);
   void Instance_OnAnyConnectGameFailed(int32_t code);
   void MyEventManager_OnPlayerConnect(bool enterLobby);
+  bool EntersByItself() const { return !myAutoLogin || myEntersAfterLogin; }  // without another tap on "Enter"
   void DoLoginSuccess();
   Routine DelayDoLoginSuccess(double time, bool enterLobby);
 

@@ -44,7 +44,7 @@ void ActionAgent::DoAction(const Ref<ActionEntity>& entity) {
 
 // Starts an action. The rules of state_mutex.csv say which of the running ones it ends or pauses.
 void ActionAgent::DoAction(const Ref<BaseAction>& action) {
-  if (!node->IsActive()) return;
+  if (!node->IsActive()) return;  // A hidden object does nothing. The record waits for the next refresh.
   for (auto& running : NewestFirst(myCurrentActionList)) {
     if (running->IsEnd()) continue;
     auto byType = StateMutexManager::GetBehaviour(running->myType(), action->myType());
@@ -120,6 +120,7 @@ void ActionAgent::EndActionByCookie(int32_t cookie, bool isbreak) {
     ForgetRecord(cookie);
 }
 
+// `endInfo` names the action by its cookie, and may tell where the action leaves its object.
 void ActionAgent::EndActionByEndInfo(const Ref<ActionEndInfo>& endInfo, bool isbreak) {
   auto action = GetActionByCookie(endInfo->Cookie);
   if (!action) return ForgetRecord(endInfo->Cookie);
@@ -139,10 +140,11 @@ void ActionAgent::EndActionByType(MyActionType actionType, bool isBreak) {
     if (action->myType() == actionType) EndAction(*action, isBreak);
 }
 
+// Breaks off all actions except those of the listed types.
 void ActionAgent::ClearBut(const List<MyActionType>& typeList) {
   for (auto& action : NewestFirst(myCurrentActionList)) {
     if (typeList.contains(action->myType())) continue;
-    // The actions that it has paused stay paused.
+    // What this action has paused doesn't go on: it is ended as well, or stays paused.
     std::erase_if(myPauses, [&](auto& pause) { return action == pause.by; });
     EndAction(*action, /*isBreak=*/true);
   }
@@ -240,6 +242,7 @@ void ActionAgent::CheckEndPauseAction(BaseAction& action) {
 
 // ---- the frame
 
+// Advances the running actions, the newest first, and ends those that are over.
 void ActionAgent::EachFrame() {
   for (size_t i = myCurrentActionList.size(); i-- > 0;) {
     if (i >= myCurrentActionList.size()) continue;  // One update may end several actions.

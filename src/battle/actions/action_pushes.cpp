@@ -12,6 +12,7 @@ static void MsgGameAction(Game&, const ActionMsg& msg) {
 }
 GAME_PUSH(GAME_ACTION, MsgGameAction)
 
+// Starts one action on each of several objects.
 static void MsgActionList(Game&, const ActionListMsg& msg) {
   if (msg.EntityIdList.size() != msg.ActionList.size())
     LogUtils::Error("MsgActionList has {} entities for {} actions", msg.EntityIdList.size(), msg.ActionList.size());

@@ -15,7 +15,7 @@ void LogExceptions(const BaseAction& action, const char* name, F step) {
   }
 }
 
-// Whether so many seconds have passed. A time below 0 never ends.
+// Whether `time` seconds have passed since the start. A time below 0 never ends.
 bool IsUp(float time, int64_t startTime) { return time >= 0 && TimeManager::CalcTimeElapsed(startTime) >= time; }
 
 }  // namespace

@@ -32,7 +32,7 @@ void DieAction::StartImpl() {
   if (auto& game = MeManager::MainGame()) game->OnCharacterDie(myCharacter.get(), killer);
 }
 
-// The killer and the fallen character gain anger. Nothing is taken from anybody.
+// The killer and the fallen character both gain anger.
 void DieAction::AwardAnger() {
   auto* killer = FindObject<MyCharacter>(myDieEntity->SourceInfo.Id);
   if (killer && killer->GetFaction() != myCharacter->GetFaction()) {
@@ -62,6 +62,7 @@ void DieAction::EndImpl(bool, BaseAction*) {
   myCharacter->FireRelive();
 }
 
+// The character leaves the match while he is dead. His model is as before his death, but nobody hears of a new life.
 void DieAction::ClearOnDestroy() {
   myCharacter->myAnimationController->OnRelive();
   AllowMovement(myCharacter);

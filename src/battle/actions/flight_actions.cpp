@@ -14,8 +14,8 @@ void WeaponFlyAction::StartImpl() {
   if (auto* thrower = FindObject<MyCharacter>(record.SourceEntityId)) thrower->myEquipAgent->FireWeaponThrowed();
 }
 
-// Where the weapon is `time` seconds after its start. If it flies at a target it turns to that first, and `myRot` and
-// `myDir` with it.
+// Where the weapon is `time` seconds after its start. With a target its way leads to where that is now, so the target
+// can't step aside.
 PathPose WeaponFlyAction::CalcPos(float time) {
   auto& record = *myWeaponFlyEntity;
   if (myTarget) record.Rot = RotationTo(record.StartPos, myTarget->node->Position());
@@ -154,7 +154,7 @@ void WeaponPartAction::DetachPart(int32_t effectId) {
   myFlyPart = myWeapon->myFlyPart;
   if (!myFlyPart) return;
   myFlyPart->SetParent(nullptr);
-  Place(*myFlyPart, {GetPartPos(), GetPartRot()});
+  Place(*myFlyPart, {GetPartPos(), GetPartRot()});  // Some kinds find the rotation together with the position.
   myEffect = TriggerManager::ExecuteTrigger(effectId, myFlyPart, ObjectNode());
 }
 

@@ -79,6 +79,7 @@ class WeaponPartAction : public WeaponAction, public IWeaponPartPosAction {
   Weak<Node> myFlyPart;
 };
 
+// The part flies away from the weapon, straight or on the track that its record names.
 class WeaponPartFlyAction : public WeaponPartAction {
  public:
   Vector3 GetPartPos() override;
@@ -166,6 +167,7 @@ class CatchedByWeaponPartAction : public CharacterAction, public IPositionAction
   Vector3 myPreEndFromPos;
 };
 
+// The same for a part that hurts whom it has caught. An effect leads from him to the weapon's owner.
 class CatchedWithDamageByWeaponPartAction : public CatchedByWeaponPartAction {
   void StartImpl() override;
 };

@@ -22,7 +22,8 @@ void HideAction::StartImpl() {
       this, [this](Node*, BaseAction& action, bool) { ShowWeaponDuring(action, /*running=*/false); });
 }
 
-// The character can be seen again, and so can each weapon that he has held meanwhile: its effect ends with its handle.
+// The character can be seen again, and so can each weapon that he has held meanwhile, as clearing the list ends the
+// effects in it.
 void HideAction::Release() {
   StatusAction::Release();
   SetState(HideState::Show);
@@ -52,7 +53,8 @@ void HideAction::SetState(Weapon* weapon, HideState state) {
     effect = TriggerManager::ExecuteGlobal(&TriggerManager::myHideEffectTrigger, weapon->node, weapon->node);
 }
 
-// A hidden weapon is shown while it strikes. The character is then animated even if no camera sees him.
+// A hidden weapon is shown while it strikes. It moves with the character's hand, so he is then animated even if no
+// camera sees him.
 void HideAction::ShowWeaponDuring(BaseAction& action, bool running) {
   auto* skill = action.As<SkillAction>();
   if (!skill || skill->myWeaponId < 1) return;

@@ -8,6 +8,7 @@ class GridTerrainGrassEntity;
 
 enum class HideState { Hide, Show };
 
+// A status hides the character and his weapon. Only a striking weapon is seen.
 class HideAction : public StatusAction {
  public:
   bool IsFriend() const;

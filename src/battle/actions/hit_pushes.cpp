@@ -85,6 +85,8 @@ void ShowHit(const HitMsg& msg, const HitInfo& hit, const HitParticipant& target
 
 }  // namespace
 
+// A skill has hit somebody, or only the ground: then there is no target. `HitIndex` tells which of the skill's blows it
+// was.
 static void MsgGameHit(Game& game, const HitMsg& msg) {
   auto info = GameEntityManager::GetInfo<SkillInfo>(msg.SkillClassId);
   auto& hit = info->TriggerList[static_cast<size_t>(msg.HitIndex)].To<HitInfo>();

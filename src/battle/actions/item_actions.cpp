@@ -65,6 +65,7 @@ void AccessoryWearedAction::EndImpl(bool isBreak, BaseAction*) {
 }
 
 void AccessoryWearedAction::ClearOnDestroy() { Detach(/*isBreak=*/true); }
+// The accessory is taken off: it lies where its wearer is, or where the end of the action says.
 void AccessoryWearedAction::Detach(bool isBreak) {
   myAccessory->SetVisible(true);
   myAccessory->DoTakeOff();
@@ -125,7 +126,7 @@ void ItemTrackAction::ClearOnDestroy() {
   LogUtils::Debug("Item Track Actin End On Destroy, CurrentPos:({:.1f}, {:.1f}, {:.1f})", pos.x, pos.y, pos.z);
 }
 
-// Hangs the item on the bone that is nearest to where it has hit, and keeps it turned as it was towards that bone.
+// Hangs the item on the bone that is nearest to where it has hit. From now on it moves and turns with that bone.
 void ItemHookAction::StartImpl() {
   auto& record = *myHookAction;
   auto* character = FindObject<MyCharacter>(record.HookObj);
@@ -173,14 +174,16 @@ void InBagAction::SetShown(bool shown) {
     ObjectNode()->SetActive(shown);
 }
 
+// Takes the object out of the bag. It lies where its owner is, or hops from there to where the end of the action says.
 void InBagAction::EndImpl(bool, BaseAction*) {
-  ClearOnDestroy();  // takes the item off the bag's list
+  ClearOnDestroy();
   SetShown(true);
   ObjectNode()->SetParent(nullptr, /*keepWorld=*/false);
   if (myCharacter) myObject->DoSetPosition(myCharacter->node->Position());
   if (auto endPose = EndPose()) PutOut(*myObject, *endPose, /*hop=*/true);
 }
 
+// The item is no longer in the bag, and its owner loses what it gave him there.
 void InBagAction::ClearOnDestroy() {
   if (!myCharacter) return;
   if (auto* item = dynamic_cast<IBagBehaviourObject*>(myObject.get())) item->DoOutBag(*myCharacter);
@@ -227,6 +230,7 @@ void BubbleFlyAction::UpdatePos(const Vector3&, const Ref<ActionEntity>& action)
   ObjectNode()->SetPosition(PoseAt(record, SecondsSinceStart()).pos);
 }
 
+// The bubble stays before the character who blows it, and goes when he does.
 void BubbleScaleAction::UpdateImpl() {
   auto* character = FindObject<MyCharacter>(myBubbleScaleEntity->SourceId);
   myShouldEnd = !character;

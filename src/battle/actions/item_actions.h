@@ -73,6 +73,7 @@ class InBagAction : public BaseAction {
   void SetShown(bool shown);
 };
 
+// The character uses an item at a place, to which he turns.
 class UseItemAction : public CharacterTimedAction {
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;

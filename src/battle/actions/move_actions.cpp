@@ -46,6 +46,7 @@ void MoveAction::Walk(int32_t acc, int32_t dec, float startSpd, float nSpd, cons
                                  static_cast<float>(record.TurnSpeed));
 }
 
+// Stops the character, unless another walk or a slide goes on from this one.
 void MoveAction::EndImpl(bool, BaseAction* nextAction) {
   auto stop = myEndInfo.As<MoveActionEndInfo>();
   if (WalksOn(nextAction)) return;

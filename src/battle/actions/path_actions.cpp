@@ -163,6 +163,7 @@ void NavDriftingAction::StartImpl() {
   Drift(record.StartPos, record.EffectID);
   myNavObj = NavObjectManager::Instance()->GetNavObj();
   myNavObj->Reset(record.StartPos + record.PosOffset, record.NavMask);
+  // The first step of a restored drift is as long as all that it has drifted before.
   myPreCalcTime = myRestored ? RecordStartTime() : TimeManager::GetTime();
 }
 
@@ -184,6 +185,7 @@ void NavDriftingAction::Release() {
 
 // ---- pushed, pulled and dropped
 
+// A character is shoved over the ground, where walls stop him. Other objects are set to each point of the way.
 void KnockBackAction::StartImpl() {
   myPrePos = myKnockBackEntity->Pos;
   if (myCharacter) {

@@ -131,7 +131,7 @@ class LinearFlyAction : public CharacterAction, public IPositionAction {
   void UpdatePos(const Vector3& pos, const Ref<ActionEntity>& action) override;
   ActionRecord<LinearFlyActionEntity> myLinearFlyEntity{this};
   Vector3 myDir;
-  float myDist = 0;  // world units
+  float myDist = 0;  // world units flown by now; after a transfer they are counted again
   bool myHasTrack = false;
 };
 

@@ -15,8 +15,8 @@ T* RunningAs(const Weak<MyCharacter>& character, int32_t cookie) {
   return action ? action->As<T>() : nullptr;  // null also if it is no T
 }
 
-// Gives the stick back to the player's own character, and after a control also the buttons. Nothing happens if they
-// steer a third character by now.
+// The player no longer steers the other character: the stick moves his own one again, and with `buttons` they command
+// him again, too. Whatever steers a third character by now is left alone.
 void ReturnControls(const Weak<MyCharacter>& other, bool buttons) {
   auto me = MeManager::Instance();
   if (!me || !other) return;
@@ -202,8 +202,8 @@ bool BeenRideAction::TryEnd() {
   return true;
 }
 
-// The mount carries nobody any more. What it had by its driver and by being ridden ends, and so does the ride of each
-// rider.
+// The mount carries nobody any more. It loses the size that it had from its driver, and its status of being ridden.
+// Each rider's own action ends as well.
 void BeenRideAction::Release() {
   auto& record = *myBeenRideEntity;
   if (myCurrentDriver) myCurrentDriver->OnPropUpdated.RemoveAll(this);
@@ -258,8 +258,8 @@ void CatchCharacterAction::StartImpl() {
 
 void CatchCharacterAction::EndImpl(bool, BaseAction*) { ChoosePose(*myCharacter); }
 
-// Somebody may be caught while he holds another one. He then starts holding that one anew, and so on down the chain. In
-// a ring of characters this ends after one round.
+// Somebody may be caught while he holds another character himself. The time for which he can hold that one then begins
+// again, and so on for whomever that one holds. Characters who hold each other in a ring are gone through only once.
 void CatchCharacterAction::UpdateCatchedCharacterCatchState() {
   List<CatchCharacterAction*> chain = {this};
   while (chain.back()->myCatchEntity->UpdateCatchState) {

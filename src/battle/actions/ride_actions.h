@@ -7,7 +7,7 @@
 
 class PlaneObject;
 
-// ---- control
+// ---- control: stick and buttons of the controller's player command the other character
 
 class ControlAction : public TimedAction {
  public:
@@ -33,6 +33,7 @@ class BeenControlAction : public CharacterAction {
 
 // ---- riding
 
+// The character sits on a mount. The rider in the first seat steers it.
 class RideAction : public TimedAction {
  public:
   Weak<MyCharacter> myBeenRideCharacter;
@@ -47,6 +48,7 @@ class RideAction : public TimedAction {
   Weak<Node> myRiderSlot;
 };
 
+// The character is the mount of at least one other.
 class BeenRideAction : public CharacterAction {
  public:
   ActionRecord<BeenRideActionEntity> myBeenRideEntity{this};  // has the seats
@@ -62,6 +64,7 @@ class BeenRideAction : public CharacterAction {
   Ref<CharacterEntity> myCurrentDriver;
 };
 
+// The character is aboard a plane, and goes where it flies.
 class RidePlaneAction : public CharacterAction {
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
@@ -73,6 +76,7 @@ class RidePlaneAction : public CharacterAction {
 
 // ---- catching and throwing
 
+// The character holds another one, whom he may throw.
 class CatchCharacterAction : public TimedAction {
  public:
   ActionRecord<CatchCharacterActionEntity> myCatchEntity{this};
@@ -84,6 +88,7 @@ class CatchCharacterAction : public TimedAction {
   void UpdateCatchedCharacterCatchState();
 };
 
+// The character is held by another one.
 class CatchedAction : public CharacterAction {
  public:
   ActionRecord<CatchedActionEntity> myCatchedEntity{this};

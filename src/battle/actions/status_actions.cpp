@@ -157,8 +157,8 @@ void ChargeProtectAction::StartImpl() {
   if (myRestored && myChargeEntity->ChargeTime > 0) myPreValue = Charged();
 }
 
-// Adds to the shield what has been charged since the last frame. `myPreValue` is all that was charged until then, also
-// what damage has taken away since, and what a full shield couldn't hold.
+// Adds to the shield what has been charged since the last frame. `myPreValue` is all that was charged until then,
+// whether the shield still has it or not.
 void ChargeProtectAction::UpdateImpl() {
   ProtectAction::UpdateImpl();
   auto& record = *myChargeEntity;

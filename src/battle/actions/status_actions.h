@@ -108,6 +108,7 @@ class ScaredAction : public StatusAction {
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
 };
+// The character swims.
 class InDeepWaterAction : public StatusAction {
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
@@ -120,9 +121,11 @@ class DisableAction : public CharacterAction {
   void SetEnabled(bool enabled);
 };
 
+// While it runs, the player can't turn the character.
 class BlockTurnAction : public StatusAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
 };
+// The character has been pressed flat.
 class FlatAction : public StatusAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   ActionRecord<FlatActionEntity> myFlatActionEntity{this};

@@ -8,6 +8,7 @@ class WeaponAim;
 
 // ---- actions of the character
 
+// The character holds a weapon in his hand, and has its properties.
 class ArmWeaponAction : public CharacterAction {
  public:
   ActionRecord<ArmWeaponActionEntity> myArmWeaponActionEntity{this};
@@ -18,6 +19,7 @@ class ArmWeaponAction : public CharacterAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
 };
 
+// The character carries a second weapon, which isn't seen.
 class SpareWeaponAction : public CharacterAction {
  public:
   ActionRecord<SpareWeaponActionEntity> mySpareWeaponActionEntity{this};
@@ -29,6 +31,7 @@ class SpareWeaponAction : public CharacterAction {
   void Release() override;
 };
 
+// The character aims a weapon of the kind that stands before him meanwhile.
 class AimAction : public CharacterAction {
  public:
   ActionRecord<AimActionEntity> myAimActionEntity{this};
@@ -87,6 +90,7 @@ class WeaponHeldAction : public WeaponAction {
   void DropWeapon();
 };
 
+// The weapon is in its owner's hand.
 class WeaponArmedAction : public WeaponHeldAction {
  public:
   ActionRecord<WeaponArmedActionEntity> myArmedActionEntity{this};
@@ -102,6 +106,7 @@ class WeaponArmedAction : public WeaponHeldAction {
   void SetArmed(bool armed);  // tells the weapon's animator whether it is held
 };
 
+// The weapon is its owner's spare one, and hidden.
 class WeaponSparedAction : public WeaponHeldAction {
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
@@ -109,6 +114,7 @@ class WeaponSparedAction : public WeaponHeldAction {
   ActionRecord<WeaponSparedActionEntity> mySparedActionEntity{this};
 };
 
+// The weapon stands before its owner, who aims it.
 class WeaponAimAction : public WeaponAction {
   void StartImpl() override;
   void UpdateImpl() override;

@@ -102,6 +102,7 @@ void OperBtnAttackUp::DoOperation(const Vector3& pos, const Vector3& inputPos, c
   GameRPC(ReqType::GAME_BTN_ATTACK_UP, AttackBtn(pos, rot, inputPos, drag, canceled), IgnoreError, callback);
 }
 
+// The player has aimed at a point with the attack button, and lets it go.
 void OperBtnAttackAimUp::DoOperation(const Vector3& pos, const Vector3& targetPos, bool canceled, bool isDrag,
                                      bool isLongPress, GameCallback callback) {
   auto req = New<AttackBtnAimRequest>();
@@ -137,6 +138,7 @@ void OperBtnSkillUp::DoOperation(const Vector3& pos, const Quaternion& rot, int3
   GameRPC(ReqType::GAME_BTN_SKILL_UP, SkillBtn(pos, rot, skillIndex, drag, canceled), failCallback, callback);
 }
 
+// The player has aimed at a point with the button of this skill, and lets it go.
 void OperBtnSkillAimUp::DoOperation(const Vector3& pos, const Quaternion& rot, const Vector3& targetPos,
                                     int32_t skillIndex, bool isDrag, bool cancel, GameCallback callback) {
   auto req = NewPosedRequest<SkillBtnAimRequest>(pos, rot);

@@ -62,6 +62,7 @@ void JoyStick::OnDrag(PointerEvent& event) {
 
 void JoyStick::OnPointerUp(PointerEvent&) { Release(); }
 
+// The finger has left the stick, or the stick is hidden: knob and base go back to their places.
 void JoyStick::Release() {
   if (!myDown) return;
   myDown = false;
@@ -71,6 +72,7 @@ void JoyStick::Release() {
   OnJoyStickEnd(node);
 }
 
+// The finger is at `offset` from the middle of the base. The knob goes there, and the arrow points that way.
 void JoyStick::DragButton(const Vector3& offset, bool fireEvent) {
   myButton->SetLocalPosition(WithinRadius(offset, myRadiusView));
   constexpr int32_t kBaseFollows = 1;
@@ -166,6 +168,7 @@ void JoystickVibible::Created() { SetInstance(); }
 
 void JoystickVibible::Init() { MeUpdate(nullptr, MeManager::MainCharacter().get()); }
 
+// The player has another character, or none. Whether the stick is shown depends on what that character does.
 void JoystickVibible::MeUpdate(MyCharacter*, MyCharacter* postChar) {
   mySubscriptions.Clear();
   myCharacter = postChar;

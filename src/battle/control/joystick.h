@@ -39,6 +39,7 @@ class JoyStick : public Component, public IPressHandler, public IDragHandler {
   bool myDown = false;
 };
 
+// Tells how the stick is moved.
 class JoyStickMoveMsg : public SceneInstance<JoyStickMoveMsg> {
  public:
   Weak<JoyStick> myJoyStick;
@@ -60,6 +61,7 @@ class JoyStickMoveMsg : public SceneInstance<JoyStickMoveMsg> {
   bool myStarted = false;
 };
 
+// Tells how the listed buttons are dragged, by which the character turns.
 class JoystickTurnMsg : public SceneInstance<JoystickTurnMsg> {
  public:
   Event<const Vector3&> OnTurn;  // (x, 0, y) of a button's drag, in pixels

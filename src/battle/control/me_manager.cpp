@@ -44,6 +44,7 @@ void MeManager::ResetCharacters() {
   followDict.clear();
 }
 
+// Nothing in the client calls this, but scripts can.
 void MeManager::ClearListener() {
   OnCharacterUpdated.Clear();
   OnAimSkillResponse.Clear();
@@ -62,7 +63,7 @@ void MeManager::SetMyCharacter(const Character& character) {
 }
 
 void MeManager::SetMyMoveCharacter(const Character& character) {
-  // Only another character than the player's own is kept here. None gives him back his own.
+  // Only another character than the player's own is kept here. With null the stick moves his own one again.
   if (character == myMoveCharacter || (character && character == myCharacter)) return;
   Character before = MyMoveCharacter();
   myMoveCharacter = character;
@@ -71,7 +72,7 @@ void MeManager::SetMyMoveCharacter(const Character& character) {
 }
 
 void MeManager::SetMyControlCharacter(const Character& character) {
-  // Only another character than the player's own is kept here. None gives him back his own.
+  // Only another character than the player's own is kept here. With null the buttons command his own one again.
   if (character == myControlCharacter || (character && character == myCharacter)) return;
   Character before = MyControlCharacter();
   myControlCharacter = character;
@@ -250,9 +251,9 @@ void MeManager::SecondaryMoveEnd() {
   if (MyMoveCharacter()) OperSecondaryMoveEnd::DoOperation();
 }
 
-// ---- a move is told anew whenever what it rests on changes
+// ---- a walk begins again when something changes on which it depends
 
-// While the stick is held, changes of the character's speed or actions begin his walk anew.
+// While the stick is held, the character's walk begins again whenever his speed changes, or what else he does.
 void MeManager::SetListening(const Character& character, bool listen) {
   if (!character) return;
   auto& actions = *character->myActionAgent;

@@ -112,7 +112,7 @@ void GreatMoments::GiveCameraBack() {
   camera.myTempSetting.reset();
   camera.myAllowSmoothMove = true;
   if (camera.myObserve == myShown) camera.Observe(myWatched);  // Otherwise he has begun to watch the next one.
-  camera.OnSettingUpdate();
+  camera.OnSettingUpdate();                                    // The stick leads elsewhere if the camera has turned.
 }
 
 // ---- the count-down
@@ -123,12 +123,13 @@ struct LineUp {
   float reach = 0;  // metres from the middle to who stands farthest from it
 };
 
+// Empty, without a `first`, if the side can't be shown.
 static LineUp LineUpOf(const List<Ref<CharacterEntity>>& side) {
   LineUp lineUp;
   auto share = 1 / static_cast<float>(side.size());
   for (auto& character : side) {
     auto object = character->ObjectAs<MyCharacter>();
-    if (!object) return {};
+    if (!object) return {};  // Not all of them are in the scene yet.
     if (!lineUp.first) lineUp.first = object.get();
     lineUp.middle += object->node->Position() * share;
   }
@@ -172,7 +173,7 @@ Routine GreatMoments::ShowLineUps() {
 
   TurnCameraTo(nullptr);
   CameraSetting usual = camera.SettingInPlay();
-  CameraSetting near = usual;
+  CameraSetting near = usual;  // from which the camera goes back
   near.dist *= 0.65f;
   // This goes on until StopShowing ends the routine, at the latest when the match starts.
   for (double start = FrameTime::now;; co_await NextFrame()) {

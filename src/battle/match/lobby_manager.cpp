@@ -12,6 +12,7 @@
 #include "teams/team_requests.h"
 #include "ui/dialogs/confirm_dialog.h"
 #include "ui/windows/user_operate_block_manager.h"
+#include "ui/windows/window_manager.h"
 
 // What the scene flow asks of the match, and the match of the player.
 [[maybe_unused]] static const bool sHooks = [] {
@@ -59,8 +60,18 @@ static bool IsLinkError(int32_t errCode) {
          errCode == NetCore::ErrCode::ERR_DISCONNECT || errCode == NetCore::ErrCode::ERR_TIME_OUT;
 }
 
+// While the player is on his way back into the match, no news may open by itself in the lobby: he would see it for a
+// moment only. The lobby that he enters after the match has a queue of its own.
+static void HoldNews() {
+  if (auto windows = WindowManager::Instance()) windows->PauseWaitPopupWindow();
+}
+static void ShowNews() {
+  if (auto windows = WindowManager::Instance()) windows->ResumeWaitPopupWindow();
+}
+
 // The link is lost, but the match goes on. Asks the player whether to go back or to give his place up.
 static void AskToResume() {
+  HoldNews();
   ConfirmDialog::Popup(
       LanguageManager::GetText("msg_resume_game"),
       [] {
@@ -70,13 +81,15 @@ static void AskToResume() {
       [] {
         sUnreadFailure = 0;
         LobbyManager::ExitGame();
+        ShowNews();
       });
 }
 
 // Tells why the match was lost. If only the link has failed, the player may go back.
 void LobbyManager::ShowFailure(int32_t errCode) {
-  if (!sMayResume || !IsLinkError(errCode)) return MessageDialog::Popup(errCode, [] { sUnreadFailure = 0; });
-  AskToResume();
+  if (sMayResume && IsLinkError(errCode)) return AskToResume();
+  MessageDialog::Popup(errCode, [] { sUnreadFailure = 0; });
+  ShowNews();
 }
 
 void LobbyManager::ShowUnseenFailure() {
@@ -146,9 +159,12 @@ void LobbyManager::MsgStartGame(const LobbyStartGameMsg& msg) {
 
 // Asks the player server for the way back into the match.
 void LobbyManager::ResumeGame() {
+  HoldNews();
   OperResumeGame::DoOperation([](int32_t errCode) {
+    if (errCode == 0) return;
     if (IsLinkError(errCode)) return AskToResume();  // the match goes on
-    if (errCode != 0) MyEventManager::OnEnterGameFailed();
+    MyEventManager::OnEnterGameFailed();
+    ShowNews();
   });
 }
 
@@ -271,6 +287,7 @@ static void MsgGameKickOut(const GameKickOutMsg& msg) {
 }
 GAME_PUSH(GAME_KICK_OUT, MsgGameKickOut)
 
+// After a match one player has given another one a like. Only likes for the last match are counted.
 static void MsgPlayerGameEndLike(const IntListMsg& msg) {
   if (!MeManager::MainPlayer()) return LogUtils::Error("MsgPlayerGameEndLike while MainPlayer is null");
   int32_t matchId = msg.ValList[0];

@@ -81,11 +81,13 @@ void MatchPreloader::MainGame_OnBeforeAddEntity(const Ref<GameEntity>& entity) {
   if (entity.As<CharacterEntity>()) Load([&] { Preload().LoadCharacter(entity->_ClassID); });
 }
 
+// A player who leaves before the start takes his weapons with him. Later they may lie about in the match.
 void MatchPreloader::OnGamePlayerRemove(const Ref<GamePlayerInfo>& player) {
   auto& game = MeManager::MainGame();
   if (game && !game->Started) Preload().OnGamePlayerRemove(WeaponsOf(player), AllWeapons());
 }
 
+// Once the last character of a class is gone, what was loaded for that class can go, too.
 void MatchPreloader::Instance_OnCharacterAppear(const Ref<CharacterEntity>& character) {
   auto object = character->ObjectAs<MyGameObject>();
   if (!object) return;

@@ -332,6 +332,7 @@ void MyGameChijiRelive::InitImpl() {
   if (std::ranges::none_of(data, [](auto& entry) { return entry.second->Score > 0; })) myPlayerList.clear();
 
   OnInit.Add(this, [this] {
+    // A player who comes back while his hero is dead sees how long he still has to wait.
     if (myMatch.To<GameChijiRelive>().Mode != ChijiReliveMode::Death) MeRelivePanel::Resume();
   });
 }
@@ -385,17 +386,19 @@ void MyGameSoloInTurn::Instance_OnGamePlayerAdd(const Ref<GamePlayerInfo>& playe
   myMatch.To<GameSoloInTurn>().AddLineUp(player->PlayerId);
 }
 
-// A player chooses anew. Whom he had before is unloaded when he is done.
+// A player chooses his heroes again. What was loaded for those before is kept until he is done.
 void MyGameSoloInTurn::Instance_OnSelectCharacterStart(const Ref<GamePlayerInfo>& player) {
   for (int32_t classId : LineUps().Get(player->PlayerId)) PreSelectCharacterIds[player->PlayerId].push_back(classId);
 }
 
+// The player has a new line-up. Its heroes are loaded, and those of the old one go if nobody else has them.
 void MyGameSoloInTurn::Instance_OnSelectCharacterEnd(const Ref<GamePlayerInfo>& player) {
   for (int32_t classId : PreSelectCharacterIds.Get(player->PlayerId)) UnloadIfUnused(*this, classId);
   PreSelectCharacterIds.erase(player->PlayerId);
   for (int32_t classId : LineUps().Get(player->PlayerId)) LoadIfChosen(classId);
 }
 
+// Heroes who still wait for their turn are needed, too.
 bool MyGameSoloInTurn::ShouldCharacterUnload(int32_t classId) const {
   for (auto& [playerId, lineUp] : LineUps())
     if (lineUp.contains(classId)) return false;

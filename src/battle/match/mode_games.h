@@ -39,6 +39,7 @@ class MyGameTeamMine : public MyGame {
   EffectHandle myPreCompleteEffectList;
 };
 
+// The ball mode: marks the ball, and shows goals, cheering spectators and the way to the rival's gate.
 class MyGameBall : public MyGame {
  public:
   bool MiniMapCanShow(const Character&) const override { return true; }
@@ -75,6 +76,7 @@ class MyGameBall : public MyGame {
   float myUsualShadows = 0;  // distance of shadows outside of this mode, which returns at the end
 };
 
+// The bomb mode, in which attackers and defenders see the field with different cameras.
 class MyGameC4 : public MyGame {
  public:
   void UpdateCamera();  // takes the camera of the player's role
@@ -107,6 +109,7 @@ class MyGameChiji : public MyGame {
   bool myEnd = false;
 };
 
+// The battle royale in which the dead come back at first, and players are ranked by their score.
 class MyGameChijiRelive : public MyGameChiji {
  public:
   bool IsBoss(const Character& character) const override;

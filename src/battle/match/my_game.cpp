@@ -71,6 +71,7 @@ void MyGame::InitGame() {
 
 // ---- the characters
 
+// Lists the characters of players and robots by side. Monsters and mounts are characters as well, but aren't listed.
 void MyGame::HandleAddEntity(const Ref<GameEntity>& entity) {
   auto character = entity.As<CharacterEntity>();
   if (!character || (!character->IsPlayer && !character->IsRobot)) return;
@@ -106,6 +107,7 @@ bool MyGame::AllFriendDie() const {
   });
 }
 
+// Whether somebody of the player's side stands near enough to see this character.
 bool MyGame::IsSeenByFriend(const Character& character) const {
   auto object = character->ObjectAs<MyCharacter>();
   if (!object || !object->Visible() || !myMiniMapInfo) return false;

@@ -17,7 +17,7 @@ class WayOutOfFog : public GameUIBase {
 };
 REGISTER_COMPONENT(WayOutOfFog)
 
-// Where to run from a place in the fog; nothing where there is none, and when no place is left without it.
+// The way from this place out of the fog. Nothing if the place is free of it, or if no such place is left.
 static std::optional<Vector3> WayOut(const Vector3& place) {
   if (auto arena = MeManager::MainGame().As<GameTeamArena>(); arena && arena->IsStarted) {
     auto& info = *arena->ArenaInfo();

@@ -45,7 +45,7 @@ static void MsgDropC4(Game& game, const C4Msg& msg) {
 }
 GAME_PUSH(GAME_DROP_C4, MsgDropC4)
 
-// The bomb has been planted at that time of the match, which also counts for the player.
+// A player has planted the bomb at that time of the match. His results count how often he does so.
 static void MsgPlaceC4(Game& game, const C4Msg& msg) {
   auto bomb = FindBomb(msg);
   if (!bomb) return;
@@ -54,7 +54,7 @@ static void MsgPlaceC4(Game& game, const C4Msg& msg) {
 }
 GAME_PUSH(GAME_PLACE_C4, MsgPlaceC4)
 
-// A player has defused the bomb, which also counts for him.
+// A player has defused the bomb, which his results count as well.
 static void MsgDisposeC4(Game& game, const C4Msg& msg) {
   auto bomb = FindBomb(msg);
   if (!bomb) return;

@@ -183,7 +183,7 @@ void AttachAgent::RemoveBoneScale(const Text& bone, int32_t cookie) {
   CalcBoneScale(bone);
 }
 
-// A bone has the scale of its model times all factors that are in force.
+// A bone has the scale that its model gives it, times all factors that AddBoneScale has added.
 void AttachAgent::CalcBoneScale(const Text& bone) {
   auto& scaler = myBoneScaler[bone];
   if (!scaler && getBone(bone)) scaler = getBone(bone)->GetOrAdd<BoneScaler>();

@@ -41,6 +41,7 @@ class MyBody : public Component {
   COMPONENT(MyBody, Component, myOffset, mySetRendererOnlyAtSwitch, Optional, myAnimationController, SkinnedRenderers)
 };
 
+// Chooses which of the character's bodies is shown: one of his own, or another one for a while.
 class BodyAgent : public CharacterPart {
  public:
   Event<MyCharacter*, MyBody*> OnBodyChanged;

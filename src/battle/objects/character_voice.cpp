@@ -114,7 +114,8 @@ void MoveSoundAgent::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bo
   if (myNotIdleCount == 0) Run(DelayTalk());
 }
 
-// Waits some seconds, again and again, until the character walks and hasn't spoken lately. Then he says something.
+// Waits some seconds, again and again, until the character walks and hasn't spoken lately. Then he says something, and
+// no more until he has been busy with something else.
 Routine MoveSoundAgent::DelayTalk() {
   do co_await Seconds(RandomUtils::Range(myMinTime, myMaxTime));
   while (!IsMoving() || FrameTime::now - myLastSpeekTime <= myMinInterval);

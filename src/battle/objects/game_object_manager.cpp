@@ -10,7 +10,7 @@
 
 REGISTER_COMPONENT(GameObjectManager)
 
-// Empty for a type that has no objects.
+// Where the templates of this type lie: a path with a gap for the class id. Empty for a type that has no objects.
 static std::string_view PathFormat(EntityType type) {
   using enum EntityType;
   using M = GameObjectManager;
@@ -101,7 +101,7 @@ Weak<Node> GameObjectManager::InstantiteModel(int32_t classId, const Vector3& po
   if (!shape) return {};
   Node* copy = shape->Copy();
   if (pos.IsFinite()) copy->SetPosition(pos);
-  if (rot.IsFinite() && rot != Quaternion()) copy->SetRotation(rot);
+  if (rot.IsFinite() && rot != Quaternion()) copy->SetRotation(rot);  // A rotation that was never set holds only zeros.
   return copy;
 }
 

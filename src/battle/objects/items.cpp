@@ -63,7 +63,7 @@ void Item::UpdateAmount() {
 }
 
 void Item::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {
-  if (action.myType() == MyActionType::Catched) SetVisible(true);  // Whoever holds it can't hide it.
+  if (action.myType() == MyActionType::Catched) SetVisible(true);  // All see what somebody holds in his hands.
   LooseObject::MyActionAgent_OnActionStart(obj, action);
 }
 
@@ -88,7 +88,7 @@ void ItemSkill::DoStart() {
 }
 
 void ItemBagPassive::DoInBag(MyCharacter& character) {
-  DoOutBag(character);  // takes back what a character that has just been received has without the item
+  DoOutBag(character);  // A character who was received with the item has its properties already. They count once.
   character.myCharacterEntity()->AddPassiveProp(myEntity->Id,
                                                 myItemBagPassiveEntity()->ItemPassiveBuffInfo()->PropDict);
 }
@@ -177,7 +177,7 @@ void AccessoryC4::SetState(C4State state) {
   OnStateChanged();
 }
 
-// Plays the effect of the ticking bomb for the seconds that are left. The player may have come back meanwhile.
+// Plays the effect of the ticking bomb for the seconds that are left. Some have passed if the player comes back late.
 void AccessoryC4::ShowCountdown() {
   auto bomb = Entity();
   float left =

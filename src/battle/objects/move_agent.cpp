@@ -40,8 +40,8 @@ void MoveAgent::Move(const Vector3& startPos, const Vector3& dir, float dist, in
 }
 
 // `startSpd` is the speed along `dir` at the start, which `acc` brings to `speed`. `nSpd` along `nDir` is what is left
-// of an earlier move to the side, and `dec` slows it down. Both are in fixed point. They are kept so in myAcc and
-// myDec for the request to the server; the steps are reckoned with myAcceleration and myDeceleration.
+// of an earlier move to the side, and `dec` slows it down. `acc` and `dec` are in fixed point. The request to the
+// server needs them so, hence myAcc and myDec; the steps are reckoned with myAcceleration and myDeceleration.
 void MoveAgent::Move(const Vector3& startPos, const Vector3& dir, float dist, float speed, int32_t acc, int32_t dec,
                      float startSpd, float nSpd, const Vector3& nDir, int64_t startTime, float turnSpeed) {
   SetMoveStartPos(startPos);  // The move object begins there. TryFixPos does the same for the character.
@@ -89,7 +89,8 @@ Vector3 MoveAgent::CalcCurVector() {
 }
 
 // How far the move has brought the character by now: `pos` is the way from its start, and `moveDist` the part of it
-// that led along the move's own direction. True when he has come to rest.
+// that led along the move's own direction. True when he has come to rest. With an acceleration he may come a little
+// farther than `maxDist`; EachFrame then ends the move.
 bool MoveAgent::CalcPos(float maxDist, Vector3& pos, float& moveDist) {
   float time = CalcMoveTime();
   if (myAcceleration <= 0) {
@@ -123,7 +124,7 @@ void MoveAgent::EachFrame() {
   if (finished) mySliding = false;
 }
 
-// The character stops where he is, which is also what callers give as `pos`.
+// The character stops where he is. `pos` isn't read, as all callers give just that place.
 void MoveAgent::Stop(const Vector3& pos, bool allowSlide) {
   if (!myMoving) return;
   myMoving = false;
@@ -154,6 +155,7 @@ void MoveAgent::Slide(const Vector3& startPos, const Vector3& vec, int32_t Dec) 
   StartClock(FrameTime::realNow);
 }
 
+// The slide has ended at `pos`.
 void MoveAgent::EndSlide(const Vector3& pos) {
   mySliding = false;
   TryFixPos(pos);
@@ -231,7 +233,8 @@ void MoveAgent::FixOnNav() {
   if (auto ground = NearestGround(node->Position(), myNavAgent)) myCharacter->SetPosition(*ground);
 }
 
-// If the move object has left the ground, this brings the model back to it, and the move object by being enabled again.
+// If the move object has left the ground, the model is put back on it. The move object looks for the ground itself when
+// it is enabled again.
 void MoveAgent::TryFixOnNav() {
   if (!myNavAgent || !myNavAgent->IsActive() || myNavAgent->IsOnNavMesh()) return;
   myNavAgent->SetEnabled(false);
@@ -357,6 +360,7 @@ bool MoveAgent::UpdateRotate(float angle, RotateDirection direction) {
   return reached;
 }
 
+// Changes the speed of a rotation that runs. `angle` is still that of the whole rotation.
 void MoveAgent::ChangeRotateSpeed(float angle, float turnSpeed, RotateDirection direction) {
   UpdateRotate(angle, direction);  // The time until now still counts with the old speed.
   myCurRotateSpd = turnSpeed;

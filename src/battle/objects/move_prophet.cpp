@@ -57,8 +57,8 @@ void MoveProphet::DoMove(Vector3 dir, bool onGround) {
   if (onGround && !myCharacterController->IsGrounded()) myCharacterController->Move({0, -dir.Length(), 0});
 }
 
-// The ghost waits beside its character while an action forbids him to walk. One that only ends his walk ends that of
-// the ghost.
+// The ghost waits beside its character while an action forbids him to walk. An action that merely ends his walk calls
+// the ghost back, too, but lets it go again.
 void MoveProphet::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {
   if (ForbidsMoves(action)) {
     myRestrictingActions.Add(action.myCookie());

@@ -59,6 +59,7 @@ void PatrolSkillObject::Move(int32_t relativeStartTime, float trackTime, bool fo
     myMoveTrigger = PlayOnSelf(myMoveTriggerPrefab);
 }
 
+// The patrol stands still until the server's next Move. Only its rush has an effect that ends with that.
 void PatrolSkillObject::Stop() {
   myPatrolEntity()->Paused = true;
   myRushTrigger.End();
@@ -137,7 +138,7 @@ void PlaneObject::EachFrame() {
   if (HasStart()) UpdatePos();
 }
 
-// The plane flies straight on at its speed. Who is aboard follows by the event.
+// The plane flies straight on at its speed until the server removes it. Who is aboard follows by the event.
 void PlaneObject::UpdatePos() {
   auto entity = myPlaneEntity();
   auto flown = static_cast<float>(FrameTime::realNow - myStartTime) * entity->PlaneInfo()->Speed;

@@ -73,8 +73,8 @@ void MyCharacter::DoApply() {
 void MyCharacter::MyCharacterEntity_OnPropUpdated(CharacterEntity& entity) { UpdateScale(); }
 
 void MyCharacter::DoRemove(bool immediate) {
-  HideAttachUI(this, /*hide=*/true);  // The bars go at once; the character stays for myDestroyDelay seconds.
-  myMoveAgent->EndSlide(node->Position());
+  HideAttachUI(this, /*hide=*/true);        // The bars go at once; the character stays for myDestroyDelay seconds.
+  myMoveAgent->EndSlide(node->Position());  // He slides no farther.
   myCharacterEntity()->OnPropUpdated.RemoveAll(this);
   myEquipAgent->OnRemove();
   myActionAgent->OnRemove();
@@ -107,6 +107,7 @@ void MyCharacter::FireSkillReady() {
   OnSkillReady();
 }
 
+// A robot plays the character from now on, or his player does again.
 void MyCharacter::FireAIStateUpdated(bool isAI) {
   myCharacterEntity()->IsAI = isAI;
   OnAIStateUpdated(this, isAI);
@@ -220,7 +221,7 @@ void MyCharacter::UpdateVisible() {
 void MyCharacter::HideAttachUI(const void* cookie, bool hide) {
   myHideAttachUISet.Remove(cookie);
   if (hide) myHideAttachUISet.push_back(cookie);
-  // Only the first one who hides the bars changes anything, and the last one who shows them again.
+  // The bars vanish when the first one asks for it, and are back when the last one has taken that back.
   if (myHideAttachUISet.Count() == (hide ? 1 : 0)) OnHideAttachUI(hide);
 }
 

@@ -53,7 +53,7 @@ void AutoStore::HandleOnCharacterUpdated(const Weak<MyCharacter>& preChar, const
   if (!character) return;
   character->OnMoneyUpdated.Add(this, &AutoStore::HandleOnMoneyUpdated);
   UpdateCanBuy();
-  if (!postChar) return;
+  if (!postChar) return;  // Without a character the player has no side.
   for (auto& renderer : myRenderer) Tint(*renderer, Faction() == MeManager::Faction() ? myEnableColor : myDisableColor);
 }
 
@@ -132,7 +132,7 @@ void AutoStoreInType::ShowGoods() {
   auto store = myStoreInTypeEntity();
   if (store->GoodsClassId < 1) return;
   PutGoods(store->GoodsClassId);
-  StartProgress(store->AutoStoreInfo()->RefreshInterval);
+  StartProgress(store->AutoStoreInfo()->RefreshInterval);  // until other goods take the place of these
 }
 
 // ---- shops

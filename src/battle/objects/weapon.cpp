@@ -194,12 +194,13 @@ Routine Weapon::DelayUpdateGameObjectScale() {
 // Shows the weapon in that size, and moves it so that its grip stays in the hand.
 void Weapon::SetGameObjectScale(float scale) {
   if (!node->Parent() || !myOwner) return node->SetLocalScale(scale);
-  // The owner's own scale works on what hangs on him, so it is taken out.
+  // What hangs on the owner is scaled with him, so the weapon's own share is less the bigger he is.
   float share = scale / std::max(myOwner->GetScale(), 0.0001f);
   node->SetLocalScale(share);
   node->SetLocalPosition(myPickPosition * share);
 }
 
+// Shows the weapon in another size than its record has, as while it is charged.
 float Weapon::UpdateScaleFake(float scale) {
   float shown = Formula::WEAPON_SCALE(OwnerProps(), myWeaponEntity()->WeaponInfo()->WeaponType) * scale;
   node->SetLocalScale(shown);
@@ -402,7 +403,7 @@ float Weapon::GetCD() const {
   return skill ? skill->Cd : 0;
 }
 
-// Starts a cool-down of so many seconds, which the properties of owner and kits may shorten.
+// Starts a cool-down of `cd` seconds, which the properties of owner and kits may shorten.
 void Weapon::DoCd(float cd) {
   if (cd < 0) cd = Weapon::GetCD();  // the usual one
   if (cd == 0) return;

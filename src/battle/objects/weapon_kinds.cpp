@@ -74,7 +74,8 @@ void WeaponCatch::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool 
 
 // ---- weapons with bullets
 
-// Both are shares, with 10,000 for all: of the magazines that the gun has in reserve, and of the bullets in this one.
+// `clip` tells how much of the reserve of magazines is left, and `bullet` how much of the magazine in the gun. For both
+// 10,000 means full.
 void WeaponWithBullet::SetBullet(int32_t clip, int32_t bullet) {
   auto entity = myWeaponWithBulletEntity();
   entity->Clip = clip;
@@ -98,9 +99,10 @@ int32_t WeaponWithBullet::GetBullet() const {
   auto skill = mySkillAction ? mySkillAction->mySkillInfo : nullptr;
   float speed = skill ? Formula::SKILL_SPEED(props, skill->SkillType) : 1;
   if (Formula::MAX_BULLET(info->Bullet, props) < 1 || speed <= 0) return entity->Bullet;
-  // Seconds since the first bullet; below 0 before it.
+  // Seconds since the first bullet; below 0 before it. A faster skill also comes to its first bullet sooner.
   float firing = speed * TimeManager::CalcTimeElapsed(myStartShootingTime) - info->BulletCostDelay / speed;
   if (firing < 0) return myStartBullet;
+  // The first bullet leaves at once.
   int32_t fired = ClampTo<int32_t>(static_cast<float>(info->BulletCostSpeed) * firing + 1);
   return Formula::BULLET_COST(fired, myStartBullet, info->Bullet, props);
 }
@@ -170,7 +172,8 @@ void WeaponWithBullet::ShowOwnerLoaded() {
   UpdateBulletTrigger();
 }
 
-// The gun may be armed a moment before it gets its owner. One that lies on a back has an owner, too.
+// OnArmed lets the owner show whether the gun is loaded. A gun that was armed before it had an owner makes up for that
+// here.
 void WeaponWithBullet::Created() {
   Weapon::Created();
   OnOwnerUpdated.Add(this, [this](auto...) {
@@ -265,6 +268,8 @@ void WeaponBulletObject::UpdateBullet() {
 int32_t WeaponBreakable::GetHp() const { return myWeaponEntity()->Quality; }
 const PropMap& WeaponBreakable::GetBattlePropDict() const { return myWeaponEntity()->WeaponInfo()->BattlePropDict; }
 
+// The worse the weapon's quality, the more broken it looks: for each value of myQualityRange below which the quality
+// falls, there is an effect.
 void WeaponBreakable::SetHp(int32_t hp, ChangeHpType changeType) {
   int32_t old = std::exchange(myWeaponEntity()->Quality, hp);
   FireHpUpdated();
@@ -411,6 +416,7 @@ void WeaponBall::HideBallArrow() {
   if (myBallArrow) myBallArrow->SetActive(false);
 }
 
+// After a kick the arrow shows where the ball will land. Any other action, such as being picked up, hides the arrow.
 void WeaponBall::BallActionStartHandler(Node* obj, BaseAction& action) {
   auto* flight = AsKickFlight(action);
   if (!flight) return HideBallArrow();
@@ -436,6 +442,7 @@ bool WeaponBall::IsKick(SkillAction& action) const {
   return action.GetSkillID() == myWeaponEntity()->WeaponInfo()->SkillId;
 }
 
+// If the player's character begins to aim a kick, the camera goes back after a moment.
 void WeaponBall::OnSkillStart(SkillAction& action) {
   WeaponNormal::OnSkillStart(action);
   if (myOwner && myOwner == MeManager::MainCharacter() && IsKick(action))

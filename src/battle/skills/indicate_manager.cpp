@@ -212,8 +212,8 @@ void IndicateManager::HideIndicate(bool force) {
   myIndicateUnit = nullptr;
 }
 
-// Hides the marks so many seconds after the skill has started. The server may refuse the skill, as for a character who
-// was stunned just before, so the marks don't wait for its start for ever.
+// Hides the marks `seconds` after the skill has started. If the server refuses the skill, as for a character who was
+// stunned just before, it never starts. So the wait for that has an end, too.
 Routine IndicateManager::DelayHide(float seconds) {
   constexpr double kLongestWait = 2;  // seconds
   double giveUpTime = FrameTime::now + kLongestWait;

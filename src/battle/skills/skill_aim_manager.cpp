@@ -48,6 +48,7 @@ class SkillAimManager : public GameUIBase {
 };
 REGISTER_COMPONENT(SkillAimManager)
 
+// The player has another character, or none, so the aim of the one before is over.
 void SkillAimManager::MeUpdate(MyCharacter*, MyCharacter* postChar) {
   EndAim();
   mySubscriptions.Clear();
@@ -58,8 +59,8 @@ void SkillAimManager::MeUpdate(MyCharacter*, MyCharacter* postChar) {
   });
 }
 
-// The player's character has started a skill. If that is one to be aimed while it runs, its button or the stick aim it
-// from now on.
+// The player's character has started a skill. Some can be aimed while they run: from now on the skill's button or the
+// stick does that.
 void SkillAimManager::StartAim(Node*, BaseAction& action) {
   auto* cast = action.As<SkillAction>();
   if (myAim.action || !cast || !cast->mySkillScenario || !cast->mySkillInfo->AimInSkill) return;

@@ -86,7 +86,8 @@ void RaycastIndicate::EachFrame() {
   if (myStaticFadeout && !myStaticFadeoutCurve.keys.empty()) Fade(turned);
 }
 
-// Finds how long the line may be before it meets a wall. Its lengths are the template's, so Size() is taken out again.
+// Finds how long the line may be before it meets a wall. Like shots, it goes on over ground where nobody can ever walk.
+// All lengths of the line are kept without its scale, which is Size().
 void RaycastIndicate::Trace() {
   myRaycastLimitLength = myMaxLength;
   auto mesh = NavMesh::Current();
@@ -289,8 +290,8 @@ void IndicateUnit::UpdateIndicateState(SkillIndicateState state) {
     if (mark) mark->SetState(state);
 }
 
-// Takes a new aim. The marks are there at once or, if `smooth`, glide there in the next frames, in each of which
-// UpdateIndicatePos(true) is called.
+// Takes a new aim. The marks are there at once or, if `smooth`, glide there in the next frames: the manager then calls
+// UpdateIndicatePos(true) in each of them.
 void IndicateUnit::UpdateIndicatePos(const Vector3& pos, const Quaternion& rot, bool smooth) {
   if (!myCharacter) return;
   auto own = myCharacter->node->Position();

@@ -84,7 +84,7 @@ void SkillScenario::RegistNamedTrigger(const Text& name, const TriggerRun& trigg
 
 TriggerRun SkillScenario::GetNamedTrigger(std::string_view name) const { return myNamedTriggerMap.Get(name); }
 
-// The skill's bullet has been moved to another place, and those of its effects that show it go with it.
+// The skill's bullet has been moved to another place. The effects that show the bullet go there, too.
 void SkillScenario::MoveBulletEffects(const Vector3& pos) {
   for (auto& name : myMoveTrigger)
     if (auto* root = GetNamedTrigger(name).GetNode())
@@ -125,7 +125,7 @@ void SPAssistant::CreateObject() {
   myFound = GameObjectManager::Find(Scenario().mySkillEntity()->AssistantId);
 }
 
-// The node that serves a skill without a target as one.
+// Some skills aim at a place. An empty node, which this returns, then stands there as their target.
 Node* SPPositionTarget::DoCreateTarget(SkillScenario& skill) {
   mySkillScenario = &skill;
   if (!myTargetObj) myTargetObj = new Node("PositionTarget_" + std::to_string(skill.GetSkillID()));
@@ -135,7 +135,8 @@ Node* SPPositionTarget::DoCreateTarget(SkillScenario& skill) {
 
 static Quaternion LookLevel(const Vector3& dir) { return Quaternion::LookRotation({dir.x, 0, dir.z}); }
 
-// Without a target of the skill, its base is where the skill aims.
+// Puts the point to its place: beside the source, beside the skill's target or, without one, beside where the skill
+// aims.
 void SPPositionTarget::DoUpdatePos() {
   auto& skill = *mySkillScenario;
   auto& source = skill.mySource;

@@ -34,7 +34,7 @@ void GameGridTerrain::Apply() {
     for (size_t i = 0; i < std::min(grids.size(), classIds.size()); ++i)
       if (!myGridTerrainDict.contains(grids[i])) myGridTerrainDict[grids[i]] = classIds[i];
   };
-  stage(Info->GridTerrainPoses, Info->GridTerrainIds);
+  stage(Info->GridTerrainPoses, Info->GridTerrainIds);  // cells of the map, and below those of the mode
   stage(Info->GridTerrainConfigGrids, Info->GridTerrainConfigIds);
   auto staged = std::exchange(myGridTerrainDict, {});
   for (auto& [grid, classId] : staged) CreateGridTerrainEntity(grid, classId);

@@ -45,7 +45,7 @@ struct GameGridTerrain : MySerializable, GridMath {
   void OnVisualFieldOut(const Set<int32_t>& grids);
   void OpenShadow();
   void CloseShadow();
-  CallbackOwner Lifetime;  // for those who may outlast it
+  CallbackOwner Lifetime;  // ends with the terrain, which tells its cells that it is gone
 
  private:
   Ref<GridTerrainEntity> CreateGridTerrainEntity(int32_t grid, int32_t classId);

@@ -74,7 +74,7 @@ void GrassLooks::Forget(const Character& entity) {
 
 GrassState GrassLooks::GetState(const CharacterEntity& entity) const { return myLooks.Get(entity.Id).state; }
 
-// Shows a character fully, half hidden with a rim of that colour, or not at all, and the weapon in his hand alike.
+// Shows a character fully, half hidden with a rim of that colour, or not at all. The weapon in his hand looks the same.
 void GrassLooks::SetState(const Character& entity, GrassState state, Color rim) {
   if (!entity) return;
   auto character = entity->ObjectAs<MyCharacter>();
@@ -116,8 +116,8 @@ void GrassLooks::SetState(Weapon& weapon, GrassState state, Color rim) {
   if (state != GrassState::Hide) SetFaded(weapon, state == GrassState::Fade, rim);
 }
 
-// Draws an object as half hidden, with a rim of that colour or, in tinted cells, by an effect; or as usual again. Such
-// an effect runs until its handle is erased from myEffectColorDict.
+// Draws an object as half hidden or, without `faded`, as usual again. What is half hidden has a rim of that colour; in
+// tinted cells it has an effect instead, which runs until its handle is erased from myEffectColorDict.
 void GrassLooks::SetFaded(MyGameObject& object, bool faded, Color rim) {
   int32_t id = object.myEntity->Id;
   if (myStyle != TintedCell) {
@@ -180,7 +180,7 @@ void GrassLooks::OnTmpBody(MyCharacter& character) {
   if (look.state == GrassState::Hide)
     for (auto& renderer : character.myBodyAgent->myTmpBody->SkinnedRenderers) renderer->SetEnabled(false);
   if (look.state != GrassState::Fade) return;
-  // The new body has other renderers, so the look is laid on again.
+  // The new body has renderers of its own, which must look half hidden, too.
   SetFaded(character, /*faded=*/false, look.rim);
   SetFaded(character, /*faded=*/true, look.rim);
 }

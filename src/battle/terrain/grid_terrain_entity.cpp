@@ -122,7 +122,8 @@ GrassState GridTerrainGrassEntity::GetState(const Character& character) const { 
 void GridTerrainGrassEntity::SpreadView(const CharacterEntity& character) {
   auto& terrain = *Terrain();
   auto* info = dynamic_cast<const GridTerrainGrassInfo*>(Info.get());
-  float radius = (info ? info->ViewRadius : 0) + 0.0001f;
+  constexpr float kRounding = 0.0001f;  // so that no cell is left out that lies just at the edge
+  float radius = (info ? info->ViewRadius : 0) + kRounding;
   Vector3 origin = terrain.Grid2Vector(Grid);
 
   Set<int32_t> visited{Grid};
@@ -185,7 +186,12 @@ void GridTerrainGrassEntity::CheckCanSee() {
   auto colors = GrassManager::Instance();
   if (!colors || !MeManager::Instance()) return;  // the scene is being closed
   bool seen = IsSeenThrough();
-  if (auto grass = GrassObject()) seen ? grass->Fade() : grass->Show();
+  if (auto grass = GrassObject()) {
+    if (seen)
+      grass->Fade();
+    else
+      grass->Show();
+  }
   for (auto& character : List(CharacterList))
     myLooks.SetState(character, seen ? GrassState::Fade : GrassState::Hide,
                      colors->GetFactionColor(character->Faction));

@@ -307,7 +307,7 @@ void GridTerrainGrassManager::Init() {
   auto terrain = MainTerrain();
   if (!terrain) return;
   terrain->OnGridTerrainUpdated.Add(this, &GridTerrainGrassManager::UpdateCell);
-  // A character without a title doesn't appear in any special way.
+  // A character whose appearance is animated is checked again at its end. The others are there from the start.
   MeManager::MainGame()->OnGameStart.Add(this, [this] { Run(myCheck, DelayCheckAppear()); });
 }
 

@@ -116,7 +116,7 @@ List<Vector3> AutoSpawnGroup::Random(const Area& area) {
   if (myPosList.empty()) Init();
   myUsedArea[area.index].clear();
 
-  // So many places with their spacing fit into the area. On average one of `oneIn` is taken.
+  // There are as many attempts as places with their spacing fit into the area. On average one of `oneIn` is made.
   int32_t side = 2 * std::max(0, area.spacing) + 1;
   int32_t oneIn = std::max(1, static_cast<int32_t>(1 / area.density));
 

@@ -42,8 +42,8 @@ void AnimatorOverrides::Remove(const Weak<Animator>& animator, const Component* 
     overrides->Apply(*animator);
 }
 
-// Gives the animator what all overrides together ask for: the product of their speeds, and to be played out of sight or
-// switched on as soon as one of them wants that. Without overrides it gets back what it had.
+// Gives the animator what all overrides together ask for. It has the product of their speeds, and is played out of
+// sight, or switched on, if at least one of them wants that. Without overrides it is as before.
 void AnimatorOverrides::Apply(Animator& animator) {
   if (animator.speed != myAppliedSpeed) mySpeed = animator.speed;  // somebody else has set it meanwhile
   animator.speed = mySpeed;
@@ -158,8 +158,8 @@ void AnimationTrigger::OnTriggerStart() {
     }
   }
 
-  run.animator->Step(0);  // applies the new state in this frame already
-  if (!myAutoDestroy || !IsRunning()) return;
+  run.animator->Step(0);                       // applies the new state in this frame already
+  if (!myAutoDestroy || !IsRunning()) return;  // What the new state starts by itself may have ended this effect.
   After(myOverrideAnimLength >= 0 ? myOverrideAnimLength
                                   : LengthOf(*run.animator, state, myLayer, myTransitionTime) / SpeedScale(),
         [this] {
@@ -174,6 +174,9 @@ void AnimationTrigger::OnTriggerEnd() {
   if (!run.finished) PlayDefault(myAnimatorDefAnim, /*useWeaponPostfix=*/true);
   AnimatorOverrides::Remove(run.animator, this);
 }
+
+// Seconds by which an animator is moved on at once, so that a new state is seen in the same frame already.
+static constexpr float kFirstStep = 0.02f;
 
 // Plays a state, and holds a parameter, for as long as the effect runs.
 struct AnimationDurationTrigger : StatePlayer {
@@ -201,7 +204,7 @@ void AnimationDurationTrigger::OnTriggerStart() {
   SetParameter(*this, run.animator, myParameterName, /*value=*/true);
   if (!myStateName.empty()) CrossFade(myStateName, myUseWeaponPostfix, myTransitionTime, myFastForwardTime);
   AnimatorOverrides::Add(*run.animator, {.by = this, .speed = mySpeed * SpeedScale(), .playsUnseen = myForcePlay});
-  if (myTransitionTime == 0) run.animator->Step(0.02f);  // shows the new state in this frame already
+  if (myTransitionTime == 0) run.animator->Step(kFirstStep);
 }
 
 void AnimationDurationTrigger::OnTriggerEnd() {
@@ -312,7 +315,7 @@ REGISTER_COMPONENT(AnimationOnceTrigger)
 void AnimationOnceTrigger::OnTriggerStart() {
   run.animator = mySource()->Add<Animator>();
   run.animator->table = myAnimController;
-  run.animator->Step(0.02f);  // shows the first state in this frame already
+  run.animator->Step(kFirstStep);
   run.animator->speed = SpeedScale();
 }
 
@@ -392,7 +395,8 @@ void TriggerStateMachineBehaviour::OnStateEnter(Animator& animator, const Animat
 }
 
 void TriggerStateMachineBehaviour::OnStateExit(Animator&, const Animator::StateInfo& state, int) {
-  if (state.normalizedTime != 1) myTrigger.End();
+  bool playedToItsEnd = state.normalizedTime == 1;
+  if (!playedToItsEnd) myTrigger.End();
 }
 
 // Switches the animator off as soon as it comes to this state.

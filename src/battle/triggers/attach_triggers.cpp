@@ -129,7 +129,8 @@ void AttachToBoneTrigger::ShowChildren(bool shown) {
   if (shown) run.hidden.clear();
 }
 
-// An effect may be hidden while its source, or the weapon in the source's hand, is.
+// An effect may be hidden while its source, or the weapon in the source's hand, is. The messages OnParentVisible and
+// OnParentFade then tell the other triggers of the effect, now and at each change.
 void AttachToBoneTrigger::WatchOwner() {
   if (!myHideWhileSourceInvisible && !myHideWhileSourceFade && !myHideWhileSourceWeaponInvisible) return;
   run.owner = run.parent->GetAbove<MyGameObject>();
@@ -251,6 +252,7 @@ void AttachObjectTrigger::OnTriggerStart() {
   if (IsRunning()) EachFrame();  // The frame in which it starts counts, too.
 }
 
+// Copies the object and puts it to its place. CreateObject does the rest; derived kinds may add something in between.
 void AttachObjectTrigger::CreateCommonObject() {
   Node* object = TriggerKit::CreateShownCopy(GetPrefab(), node);
   run.object = object;
@@ -275,6 +277,7 @@ void AttachObjectTrigger::CreateCommonObject() {
   run.rangeAdjuster = object->GetBelow<EffectRangeAdjuster>();
 }
 
+// The effect has its place: makes the object, and sets it going as fast and as far as the effect is.
 void AttachObjectTrigger::CreateObject() {
   CreateCommonObject();
   if (!run.object) return;
@@ -319,7 +322,8 @@ void AttachObjectTrigger::EachFrame() {
   if (run.rangeAdjuster) UpdateRange();
 }
 
-// Stretches the object to the reach of the skill, or else as far as the next wall.
+// Stretches the object to the reach of the skill or, without myUseAttackRangeScale, as far as the next wall. A range
+// holds width, height and length.
 void AttachObjectTrigger::UpdateRange() {
   auto& adjuster = *run.rangeAdjuster;
   if (myUseAttackRangeScale) {
@@ -375,7 +379,7 @@ void AttachObjectTrigger::OnFadeOut(float) {
     if (particles && myParticleFadeout) particles->emission = false;
 }
 
-// The effect begins to fade out, for so many seconds.
+// The effect begins to fade out, which takes `fadeoutTime` seconds.
 void AttachObjectTrigger::OnTriggerFadeout(float fadeoutTime) {
   Unregister();
   if (run.object) run.object->Send("OnBreakRender", fadeoutTime);
@@ -384,12 +388,14 @@ void AttachObjectTrigger::OnTriggerFadeout(float fadeoutTime) {
 }
 
 void AttachObjectTrigger::OnTriggerEnd() {
+  // The effect's own renderers are used again, so they must be seen and whole.
   OnParentVisible(true);
   if (!run.faded.empty()) OnParentFade(GrassState::Show);
   Unregister();
 
   auto manager = TriggerManager::Instance();
-  // Without a fade-out the effects with which the object goes start only now. They run on it, so it is left to them.
+  // Without a fade-out the effects with which the object vanishes start only now. They need the object, and have to
+  // destroy it themselves.
   bool handsOver = run.object && !run.isFadeoutPlayed && manager &&
                    (myFadeoutTriggerPrefab || manager->GetPrefabByTriggerID(myFadeoutTrigger));
   if (handsOver) {

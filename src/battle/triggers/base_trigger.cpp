@@ -53,6 +53,7 @@ void TriggerInfo::EndAndDestroy(bool immediate) {
   for (auto* trigger : myTriggers) Guard([&] { trigger->OnTriggerFadeoutBase(myFadeoutTime); });
 }
 
+// The run is over. Its instance goes back to the pool of the manager, which is only missing while the scene closes.
 void TriggerInfo::DoEndAndDestroy() {
   LeaveSource();
   for (auto* trigger : myTriggers) trigger->OnTriggerEndBase();
@@ -99,7 +100,7 @@ void TriggerInfo::Replay() {
   myEndImmediate = true;
   LeaveSource();
   for (auto* trigger : myTriggers) trigger->OnTriggerEndBase();
-  node->SetActive(false);
+  node->SetActive(false);  // Begin switches the node on again, and all that lies below it starts anew.
   OnTriggerResetBase();
   Begin(/*parentTrigger=*/nullptr, /*fastForward=*/0);
 }
@@ -114,8 +115,9 @@ void TriggerInfo::Begin(BaseTrigger* parentTrigger, float fastForward) {
     SetSpeedScale(ParentSkill->mySkillEntity()->Speed);
   node->SetActive(true);
 
-  constexpr float kLate = 0.2f;  // seconds; an effect that is less late isn't hurried
-  if (fastForward > kLate)
+  // An effect that starts late skips what it has missed. So many seconds or less aren't worth it, as nobody sees them.
+  constexpr float kHardlySeen = 0.2f;
+  if (fastForward > kHardlySeen)
     for (auto* trigger : myTriggers) trigger->OnTriggerFastForward(fastForward);
   for (auto* trigger : myTriggers) trigger->OnTriggerStartBase();
 }
@@ -221,23 +223,23 @@ BaseTrigger* BaseTrigger::OwnParent() const {
   return parent && parent->Info().CurrentRun() == Info().ParentRun ? parent : nullptr;
 }
 
-// The effect of the trigger before may take a while to fade out, but the change that this trigger has made must be
-// undone now. If its run is over at once, its instance may serve another one already, and is left alone.
 void BaseTrigger::EndOthersOnSource(const ClassInfo& kind) {
   auto manager = TriggerManager::Instance();
   auto before = manager->GetObjectMutexTrigger(*this, &kind);
-  TriggerRun run = before ? before->Info().CurrentRun() : nullptr;
+  TriggerRun runBefore = before ? before->Info().CurrentRun() : nullptr;
   mySourceKind = &kind;
-  manager->NotifyStartObjectMutexTrigger(*this, &kind);
-  if (run) before->OnTriggerEndBase();
+  manager->NotifyStartObjectMutexTrigger(*this, &kind);  // The effect of the trigger before begins to end.
+  // That effect may take a while to fade out, but what the trigger before has changed must be undone now. If the effect
+  // is over already, its instance may serve another run, and is left alone.
+  if (runBefore) before->OnTriggerEndBase();
 }
 
 // Does in the whole scene what EndOthersOnSource does on one source.
 void BaseTrigger::EndOthersInScene(const ClassInfo& kind, bool immediate) {
   auto manager = TriggerManager::Instance();
   auto before = manager->GetMutexTrigger(&kind);
-  TriggerRun run = before ? before->Info().CurrentRun() : nullptr;
+  TriggerRun runBefore = before ? before->Info().CurrentRun() : nullptr;
   mySceneKind = &kind;
   manager->NotifyStartMutexTrigger(*this, &kind, immediate);
-  if (run) before->OnTriggerEndBase();
+  if (runBefore) before->OnTriggerEndBase();
 }

@@ -67,7 +67,7 @@ CameraSetting CameraSettingTrigger::Blend(const CameraSetting& target) const {
   return CameraSetting::Lerp(run.start, target, Progress(run.fadeinStart, run.fadeinTime, myFadeinCurve));
 }
 
-// From now on Blend leads back to the scene's own setting, in so many seconds.
+// From now on Blend leads back to the scene's own setting, within `time` seconds.
 void CameraSettingTrigger::OnTriggerFadeout(float time) {
   run.atFadeout = run.current;
   run.fadeoutStart = FrameTime::now;
@@ -93,7 +93,7 @@ void CameraSettingTrigger::LeaveAtMatchEnd() {
 
 void CameraDistTrigger::OnTriggerStart() {
   if (!KeepRunningIf(bool(MatchCamera()))) return;
-  // GetCurrentSetting() is what is in force, with what other effects have changed; CurrentSetting() is the scene's own.
+  // GetCurrentSetting() has what other effects have changed; CurrentSetting() is the scene's own.
   float dist = (myRelativeDist ? MatchCamera()->GetCurrentSetting() : MatchCamera()->CurrentSetting()).dist;
   TakeCamera({.dist = dist}, {.dist = dist * myDistScale + myDistAdd},
              myFadeinTime * TriggerHelper::GetTimeScale(*this));
@@ -166,6 +166,7 @@ void CameraObserveTrigger::OnTriggerEnd() {
   MatchCamera()->Observe({});  // follows the usual one again
 }
 
+// Shakes the camera for myTime seconds. The farther the effect is from what the camera follows, the weaker that is.
 struct CameraShakeSimpleTrigger : BaseTrigger {
   Vector3 myAmount{1, 1, 1};
   float myTime = 0.5f, myHalfDis = 5;

@@ -10,6 +10,7 @@ Ref<TriggerParams> TriggerParams::Of(std::initializer_list<std::pair<std::string
 
 void TriggerParams::Set(std::string_view key, Value value) { myValues[Text(key)] = std::move(value); }
 
+// The instance may serve another run by now, which has another number.
 TriggerInfo* TriggerRun::get() const {
   auto* info = myInfo.get();
   return info && myRunNumber != 0 && info->myRunNumber == myRunNumber ? info : nullptr;

@@ -27,6 +27,7 @@ Vector3 UpToWall(Vector3 from, Vector3 to) {
   auto mesh = NavMesh::Current();
   auto hit = mesh ? mesh->Raycast(from, to) : NavMesh::Hit();
   if (!hit.blocked) return to;
+  // The hit lies on the ground. The result lies on the line, above the hit.
   auto flat = [&](Vector3 point) { return ((point - from) * Vector3{1, 0, 1}).Length(); };
   return Vector3::Lerp(from, to, flat(hit.position) / std::max(kTiny, flat(to)));
 }
@@ -126,6 +127,7 @@ void TrackTrigger::UpdateTargetPos() {
   Vector3 offset = myEndOffset + run.addedOffset;
   Vector3 from = node->Position();
   if (myUseSkillScale && ParentSkillEntity()) offset = offset * ParentSkillEntity()->Scale;
+
   run.endPos = end.pos + end.rot * offset;
   if (auto gun = TriggerKit::ParentGunSkill(*this); gun && myUseGunDistanceScale)
     run.endPos = from + (run.endPos - from) * gun->GunDistanceScale;
@@ -138,7 +140,7 @@ void TrackTrigger::EachFrame() {
   Step(DeltaTime());
 }
 
-// Flies on for so many seconds.
+// Flies on for `delta` seconds.
 void TrackTrigger::Step(float delta) {
   if (run.elapsed < myStartDelay) return;
   float step = (run.speed + run.elapsed * myAccelerate) * delta;

@@ -1,4 +1,5 @@
-// Kinds that show nothing themselves: they decide which other effects run, and when their own one ends.
+// Kinds that show nothing themselves: they decide which other effects run, and when their own one ends. Effects that
+// shall go on after that get another parent: the trigger that has started the own effect (OwnParent).
 
 #include <charconv>
 
@@ -206,7 +207,7 @@ REGISTER_COMPONENT(RandomSelectStringTrigger)
 
 void RandomSelectStringTrigger::OnTriggerStart() {
   if (!KeepRunningIf(!myParamValueList.empty())) return;
-  // With the same seed all clients choose the same text.
+  // With the same seed all clients choose the same text. Without a seed each chooses for itself.
   int64_t seed = ParentSkillEntity() ? ParentSkillEntity()->StartTime() : Param<int64_t>("random_seed").value_or(0);
   auto random = seed != 0 ? SimpleRandom(seed) : SimpleRandom();
   auto param = myParam() ? myParam() : TriggerParams::Of();
@@ -371,8 +372,8 @@ void EndAfterParentDestroy::EachFrame() {
   if (run.elapsed >= DelayTime) EndAndDestroy();
 }
 
-// Ends with the action of the parent skill; with OnlyBreak only if that is broken off. Without a parent skill it ends
-// with its parent object.
+// Ends with the action of the parent skill; with OnlyBreak only if that is broken off. In any case it ends when its
+// parent object is gone.
 struct EndByParentSkillTrigger : BaseTrigger {
   bool OnlyBreak = true, myImmediately = true;
   void OnTriggerStart() override;
@@ -385,7 +386,7 @@ REGISTER_COMPONENT(EndByParentSkillTrigger)
 
 void EndByParentSkillTrigger::OnTriggerStart() {
   if (!myParentSkill())
-    EachFrame();
+    EachFrame();  // The parent object may be gone already.
   else if (myParentSkill()->myActionEnd)
     Skill_OnActionEnd();
   else
@@ -433,6 +434,7 @@ void EndNamedTrigger::OnTriggerStart() {
   EndAndDestroy();
 }
 
+// Destroys the effect's parent object. The effect itself runs on until somebody ends it.
 struct DestroyParentTrigger : BaseTrigger {
   void OnTriggerStart() override;
   COMPONENT(DestroyParentTrigger, BaseTrigger)

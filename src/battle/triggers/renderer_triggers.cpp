@@ -96,7 +96,7 @@ bool AlphaTrigger::Fade(float from, float to, float seconds) {
 // Makes the source transparent, and fades back while the effect fades out.
 struct TransparentTrigger : AlphaTrigger {
   float fromAlpha = 1, toAlpha = 0;
-  float myFadeInTime = 0.3f, myFadeOutTime = 0.3f;  // seconds until the effect is whole, and until it is gone again
+  float myFadeInTime = 0.3f, myFadeOutTime = 0.3f;  // seconds in which the source gets more visible, and less
   void OnTriggerStart() override;
   void EachFrame() override;
   void OnTriggerFadeout(float) override { run.reversed = true; }
@@ -111,8 +111,8 @@ void TransparentTrigger::OnTriggerStart() {
 }
 
 void TransparentTrigger::EachFrame() {
-  bool rises = run.reversed ? fromAlpha > toAlpha : toAlpha > fromAlpha;
-  Fade(fromAlpha, toAlpha, rises ? myFadeInTime : myFadeOutTime);
+  bool getsMoreVisible = run.reversed ? fromAlpha > toAlpha : toAlpha > fromAlpha;
+  Fade(fromAlpha, toAlpha, getsMoreVisible ? myFadeInTime : myFadeOutTime);
 }
 
 // Fades the source when the message FadeOut comes, and ends once it is whole again after a FadeIn.
@@ -204,6 +204,7 @@ void GrayTrigger::OnTriggerStart() {
   if (KeepRunningIf(bool(mySourceCharacter()))) ApplyUntilEnd<GrayObject>(Existing(&mySourceCharacter()->myRenderers));
 }
 
+// Shows a shimmer in place of the source, as for a character or weapon that hides.
 struct HideEffectTrigger : ShaderEffectTrigger {
   void OnTriggerStart() override;
   void EachFrame() override;
@@ -240,6 +241,7 @@ void FlatTrigger::OnTriggerStart() {
   SetAll(&FlatObject::SetDir, dir);
 }
 
+// Draws a line of one colour around the source.
 struct OutlineTrigger : ShaderEffectTrigger {
   Color myColor{1, 0, 0, 1};
   float myWidth = 0.01f;
@@ -474,7 +476,8 @@ struct EffectColorTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(EffectColorTrigger)
 
-// Null if myTargetString is an unknown word.
+// The object that gets the colour: the source or, for the word "assistant", the object that assists the skill. Null for
+// any other word.
 Weak<Node> EffectColorTrigger::Tinted() const {
   if (myTargetString != "assistant") return myTargetString.empty() ? mySource() : nullptr;
   if (!myParentSkill())

@@ -84,6 +84,7 @@ struct SoundTrigger : SoundBase {
 };
 REGISTER_COMPONENT(SoundTrigger)
 
+// Keeps what the template says, as each run of the effect changes the AudioSource.
 void SoundTrigger::Created() {
   SetUp(myAudioMixerGroupName);
   if (!myAudioSource) return;
@@ -125,7 +126,8 @@ void SoundTrigger::Attach_OnPositionSet() {
   Play();
 }
 
-// Often it is the effect of an effect, and only the first one knows who has caused it.
+// Whether the player's character has caused what is heard, or is its target. Often the sound is the effect of an
+// effect, and only the first one knows that.
 bool SoundTrigger::IsMine() const {
   auto me = MeManager::MainCharacter();
   if (!me) return false;
@@ -136,7 +138,8 @@ bool SoundTrigger::IsMine() const {
 }
 
 // When too many sounds play at once, those with the lowest numbers are heard. Far sounds, and those in which the player
-// has no part, go before his own: odd as it looks, it is meant so.
+// has no part, go before his own: odd as it looks, it is meant so. The numbers only weigh the reasons against each
+// other.
 int32_t SoundTrigger::Priority(float dist) const {
   auto& source = *myAudioSource;
   auto me = MeManager::MainCharacter();

@@ -34,6 +34,7 @@ REGISTER_COMPONENT(CharacterMoveBase)
 void CharacterMoveBase::OnTriggerStart() {
   if (!KeepRunningIf(mySourceCharacter() && myTargetPos.Length() > 0.00001f)) return;
   run = {mySource()->Rotation() * myTargetPos.Normalized(), myTargetPos.Length()};
+  // The MoveAgent makes its steps on the ground, beginning here.
   mySourceCharacter()->myMoveAgent->SetMoveStartPos(mySource()->Position());
 }
 
@@ -165,7 +166,7 @@ void ScaleTrigger::OnTriggerStart() { node->SetLocalScale(myScale); }
 
 // ---- the source's node
 
-// Scales the source and the trails behind it; with OnlyTrail only these.
+// Scales the source and the trails behind it; with OnlyTrail only these. The trails stay so after the effect.
 struct ScaleSourceTrigger : BaseTrigger {
   bool OnlyTrail = false, ResetScaleOnEnd = false, myMutex = false;
   float Scale = 1;
@@ -188,6 +189,7 @@ void ScaleSourceTrigger::OnTriggerEnd() {
   if (ResetScaleOnEnd && !OnlyTrail && mySource()) mySource()->SetLocalScale(1);
 }
 
+// Shakes the source for myTime seconds. The farther it is from what the camera follows, the less it shakes.
 struct SourceShakeTrigger : BaseTrigger {
   Vector3 myAmount{1, 1, 1};
   float myTime = 0.5f, myHalfDis = 5;
@@ -438,6 +440,7 @@ void CharacterSwitchSkillTrigger::LateFrame() {
   }
 }
 
+// Gives the source another face, such as a laughing one.
 struct ChangeFacTrigger : BaseTrigger {
   float myDuration = 1;  // seconds; 0 or less: until the effect is ended
   Text myFaceName = FaceAgent::NormalFace;
@@ -664,7 +667,8 @@ struct XWeaponTrailParamBySourceRotate : Component, ISourceSetter {
 };
 REGISTER_COMPONENT(XWeaponTrailParamBySourceRotate)
 
-// The effect to which this trail belongs tells whose effect it is.
+// Called by the effect that has attached the trail. `source` is who has cast its skill; without a skill, its own
+// source.
 void XWeaponTrailParamBySourceRotate::SetSource(Weak<Node> source) {
   myActionAgent = TriggerKit::ActionAgentOf(source);
 }

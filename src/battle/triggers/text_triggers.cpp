@@ -82,7 +82,7 @@ void NumberTrigger::OnTriggerStart() {
     SetNumber(number);
   } else if (myNumberList.HasIndex(int64_t{number} - 1)) {
     Show(myNumberList[static_cast<size_t>(number - 1)]);
-    if (myObject) {
+    if (myObject) {  // It stands where the effect is, wherever the original lies in the template.
       myObject->SetLocalPosition({});
       myObject->SetLocalRotation(Quaternion::Identity());
       myObject->SetLocalScale(1);
@@ -136,11 +136,12 @@ void CountdownTrigger::CreateObject() {
   myObject->SetActive(myIsVisible);
 }
 
-// Shows another number each second: the entries of `list` or, if that is empty, `number` and then down to 0.
+// Shows another number each second: the entries of `list` or, if that is empty, `number` and then down to 0. An effect
+// that isn't ended afterwards goes on showing the last entry, or -1.
 Routine CountdownTrigger::StartCountdown(int32_t number, List<int32_t> list) {
   for (SecondsPassed passed; list.empty() || passed < list.Count(); co_await passed.Next()) {
     SetNumber(list.empty() ? number - passed : list[passed]);
-    if (list.empty() && number < passed) break;  // The 0 has been seen for its second.
+    if (list.empty() && number < passed) break;  // The 0 has been seen for a whole second.
     if (!KeepRunningIf(bool(mySource()))) co_return;
   }
   if (myAutoDestroy) EndAndDestroy();

@@ -14,6 +14,7 @@ void TimeToLiveTrigger::OnTriggerStart() {
   run.liveTime = myTime * (ParentSkillEntity() ? ParentSkillEntity()->DurationScale : 1);
 }
 
+// Ends the effect when its time is over, and tells the other triggers myFadeoutTime seconds before.
 void TimeToLiveTrigger::EachFrame() {
   if (run.over) return;
   run.elapsed += run.realTime ? FrameTime::realDelta : DeltaTime();
@@ -21,7 +22,7 @@ void TimeToLiveTrigger::EachFrame() {
     run.over = true;
     EndAndDestroy();
   } else if (run.elapsed >= run.liveTime - myFadeoutTime && !run.fadeout) {
-    run.fadeout = true;  // The other triggers of the effect hear that it ends soon.
+    run.fadeout = true;
     node->Send("OnFadeOut", myFadeoutTime);
   }
 }

@@ -74,7 +74,7 @@ Shake::Shake(BaseTrigger& trigger, Vector3 amount, float time, float halfDis) : 
   if (auto life = trigger.node->Get<TimeToLiveTrigger>()) life->UseRealTime();
 }
 
-// The offset after so many seconds. Each axis swings at a pace of its own, so that one sees no pattern.
+// The offset `elapsed` seconds after the start. Each axis swings at a pace of its own, so that one sees no pattern.
 Vector3 Shake::At(float elapsed) const {
   constexpr Vector3 kPaces{61, 73, 53};  // radians a second
   Vector3 turn = myPhase + kPaces * elapsed;

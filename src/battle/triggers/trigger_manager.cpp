@@ -37,7 +37,7 @@ class ByNode {
     V value;
   };
   std::unordered_map<const Node*, Entry> myEntries;
-  size_t mySweepAt = 16;
+  size_t mySweepAt = 16;  // with so many entries the dead ones are forgotten; then twice as many as are left may come
 };
 
 // The ended instances of one template, the oldest first.
@@ -128,6 +128,7 @@ void TriggerManager::RemovePrefab(int32_t triggerID) {
 
 Weak<Node> TriggerManager::GetGlobalPrefab(Slot slot) { return Instance() ? Instance().get()->*slot : nullptr; }
 
+// myStatusTriggerList holds the effect of each status at the index that the status has in myStatusList.
 int32_t TriggerManager::GetStatusTrigger(MyActionType type) {
   auto manager = Instance();
   int index = manager ? manager->myStatusList.IndexOf(type) : -1;
@@ -161,7 +162,7 @@ TriggerRun TriggerManager::ExecuteTrigger(Weak<Node> prefab, Weak<Node> source, 
   info->TargetCharacter = TriggerKit::Get<MyCharacter>(target);
   info->myParam = std::move(param);
   info->SetParentObject(parentObj);
-  TriggerRun run = info->CurrentRun();
+  TriggerRun run = info->CurrentRun();  // The run may be over at the end of Begin, and the instance in use again.
   info->Begin(parentTrigger, fastForward);
   return run;
 }

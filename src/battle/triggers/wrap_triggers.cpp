@@ -15,8 +15,8 @@
 using Prefabs = List<Weak<Node>>;
 
 struct WrapBase : BaseTrigger {
-  // Which trigger the started effect has as its parent: this one, the one that has started this one, or that one unless
-  // it is gone. The effect takes over the parent's speed, and may end with it.
+  // Which trigger is the parent of the started effect, so that the effect has its speed, and may end with it: this
+  // trigger itself, or the one that has started it. StarterElseSelf is the starter or, if that is gone, this trigger.
   enum Parent { Self, Starter, StarterElseSelf };
   struct Choice {
     std::optional<Weak<Node>> child;  // effect to start; absent: the condition doesn't hold
@@ -138,8 +138,8 @@ WrapBase::Choice WrapBeenRideTrigger::Choose() {
 
 Routine WrapBeenRideTrigger::WaitForMount() {
   co_await Until([&] { return Mount() || !mySourceCharacter(); });
-  co_await NextFrame();
-  OnTriggerStart();  // chooses again, now with the mount
+  co_await NextFrame();  // The rider has taken his seat by then.
+  OnTriggerStart();      // chooses again, now with the mount
 }
 
 // ---- chosen by what the source is

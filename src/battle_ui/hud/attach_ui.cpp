@@ -10,6 +10,7 @@
 #include "ui/effects/ugui_tweener.h"
 
 REGISTER_COMPONENT(AttachToObjUI)
+REGISTER_COMPONENT(StaysAtHead)
 REGISTER_COMPONENT(AttachToWorldPosUI)
 REGISTER_COMPONENT(AttachCountDownCharacterUI)
 REGISTER_COMPONENT(AttachToCharacterUI)
@@ -42,6 +43,17 @@ void AttachToObjUI::UpdatePosition() {
   if (auto camera = FollowCameraController::Instance(); camera && (offset.x != 0 || offset.z != 0))
     offset = Quaternion::Euler(0, camera->CurrentSetting().yaw, 0) * offset;
   node->SetPosition(UIUtils::WorldToUIPos(targetPosition + offset * myAttachObject->LocalScale()));
+}
+
+void StaysAtHead::EachFrame() {
+  constexpr float kUprightInPlay = 0.643f;  // how long an upright line of length 1 looks in play, from 50 degrees above
+  constexpr float kMiddle = 1.1f;  // the height of the middle of a hero, whose round body looks alike from anywhere
+  if (!Camera::Main()) return;
+  if (!myHeight) myHeight = myAttach->myOffset.y;
+  float down = Camera::Main()->node->Forward().y;
+  float upright = std::sqrt(std::max(0.f, 1 - down * down));
+  float share = kUprightInPlay / std::max(upright, kUprightInPlay);  // 1 in play
+  myAttach->myOffset.y = kMiddle + (*myHeight - kMiddle) * share;
 }
 
 void AttachToWorldPosUI::Started() { UpdateUI(); }

@@ -31,6 +31,18 @@ class AttachToObjUI : public Component {
   Weak<Node> myAttachObject;
 };
 
+// Keeps an AttachToObjUI that hangs over a hero close to his head when the camera shows him from the side, as after a
+// goal. The offsets are authored for the view from above that one plays with. From the side they would look longer.
+class StaysAtHead : public Component {
+ public:
+  void EachFrame() override;
+  COMPONENT(StaysAtHead, Component, myAttach)
+
+ private:
+  Weak<AttachToObjUI> myAttach;
+  std::optional<float> myHeight;  // as it is authored, in units of the world
+};
+
 // Stays over a fixed place of the world.
 class AttachToWorldPosUI : public Component {
  public:

@@ -26,9 +26,11 @@ bool IsIdeograph(char32_t c) {
          (c >= 0xFE30 && c <= 0xFE4F) || (c >= 0xFF00 && c <= 0xFFEF) || c == kImage || (c >= 0x1F000 && c <= 0x3FFFF);
 }
 bool IsOneOf(char32_t c, std::u32string_view set) { return set.find(c) != set.npos; }
+// Signs that stand close behind a character, so that no line begins with one.
+bool IsClosingSign(char32_t c) { return IsOneOf(c, U"，。、；：？！…—～·）》」』】〕〉”’％,.;:?!)]}%ー"); }
 // Whether a line may end between two characters.
 bool MayBreak(char32_t before, char32_t after) {
-  if (IsBlank(after) || IsOneOf(after, U"，。、；：？！…—～·）》」』】〕〉”’％,.;:?!)]}%ー")) return false;
+  if (IsBlank(after) || IsClosingSign(after)) return false;
   if (IsBlank(before)) return true;
   if (IsOneOf(before, U"（《「『【〔〈“‘([{￥$")) return false;
   return IsIdeograph(before) || IsIdeograph(after) || before == '-' || before == U'—';
@@ -138,6 +140,8 @@ class TextBuilder {
   void Shape();
   void ShapeRun(const FontFace& face, size_t start, size_t end);
   bool Break(float size);
+  bool IsOneLeft(size_t start) const;
+  float WidthOfRest(size_t start) const;
   void AddLine(size_t start, size_t end);
   std::vector<size_t> OrderOnScreen(size_t start, size_t end) const;
   void Place();
@@ -311,6 +315,26 @@ void TextBuilder::ShapeRun(const FontFace& face, size_t start, size_t end) {
   }
 }
 
+// Whether the paragraph has only one Chinese character from here on, with its signs.
+bool TextBuilder::IsOneLeft(size_t start) const {
+  int count = 0;
+  for (size_t i = start; i < myCharacters.size() && myCharacters[i].code != '\n' && count < 2; ++i) {
+    const Character& c = myCharacters[i];
+    if (c.hidden || IsBlank(c.code) || IsClosingSign(c.code)) continue;
+    if (!IsIdeograph(c.code)) return false;
+    ++count;
+  }
+  return count == 1;
+}
+
+// How wide the paragraph is from here on.
+float TextBuilder::WidthOfRest(size_t start) const {
+  float width = 0;
+  for (size_t i = start; i < myCharacters.size() && myCharacters[i].code != '\n'; ++i)
+    width += WidthOf(myCharacters[i]);
+  return width;
+}
+
 // Makes the lines for a size of the text. False when one is wider than the box, or ends within a word.
 bool TextBuilder::Break(float size) {
   constexpr size_t kNone = static_cast<size_t>(-1);
@@ -319,6 +343,7 @@ bool TextBuilder::Break(float size) {
   bool fits = true;
   for (size_t start = 0, end = 0;; start = end) {  // line by line
     size_t breakPlace = kNone;                     // the last place where the line may end
+    size_t earlierBreakPlace = kNone;              // the one before it
     size_t poorBreakPlace = kNone;  // the last one at a no-break space, which is still better than within a word
     size_t previous = kNone;        // the last character that isn't hidden
     float width = 0;
@@ -326,7 +351,10 @@ bool TextBuilder::Break(float size) {
     for (end = start; end < myCharacters.size() && myCharacters[end].code != '\n'; ++end) {
       const Character& c = myCharacters[end];
       if (c.hidden) continue;
-      if (previous != kNone && MayBreak(myCharacters[previous].code, c.code)) breakPlace = end;
+      if (previous != kNone && MayBreak(myCharacters[previous].code, c.code)) {
+        earlierBreakPlace = breakPlace;
+        breakPlace = end;
+      }
       if (previous != kNone && myCharacters[previous].code == 0xA0) poorBreakPlace = end;
       width += WidthOf(c);
       isWrapped = myStyle.wrap && previous != kNone && !IsBlank(c.code) && IsTooWide(width);
@@ -336,6 +364,12 @@ bool TextBuilder::Break(float size) {
         else if (poorBreakPlace != kNone)
           end = poorBreakPlace;
         fits &= breakPlace != kNone;
+        // A single character in the last line looks forgotten. It gets the one before it for company, or a short word.
+        if (earlierBreakPlace != kNone && IsOneLeft(end)) {
+          constexpr float kShort = 8;  // times the size of the text
+          float lastLine = WidthOfRest(earlierBreakPlace);
+          if (lastLine <= kShort * size && !IsTooWide(lastLine)) end = earlierBreakPlace;
+        }
         break;
       }
       previous = end;

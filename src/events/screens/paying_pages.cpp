@@ -551,6 +551,7 @@ void CelebrationProductUnit::RefreshAmount() {
   int32_t owned = Me().GetCollectionAmount(collectionInfo->Id);
   myOwnGo->SetActive(owned > 0);
   myOwnText->text = ToText(owned);
+  Parts::Show(myBuyBtn, ItemState::CanReceive(Me(), *collectionInfo));
 }
 
 void CelebrationProductUnit::Created() { myBuyBtn->OnClick.Add(this, &CelebrationProductUnit::Buy); }

@@ -261,6 +261,17 @@ void RewardCardsPanel::Disabled() { RemoveCards(); }
 
 void ChestOpeningPanel::Created() { myBtn->OnClick.Add(this, &ChestOpeningPanel::Tapped); }
 
+// Another page has covered the window, and with that the chest or the reward is gone. A closed chest comes again, and
+// otherwise the window goes on as after a tap. When the window is only just opening, Begin takes this back.
+void ChestOpeningPanel::Enabled() {
+  After(0, [this] {
+    if (myIndex == 0)
+      Begin(myChestIndex);
+    else
+      Tapped();
+  });
+}
+
 // The window may have been hidden while the button was off. A tap must lead on when it is shown again.
 void ChestOpeningPanel::Disabled() {
   RewardCardsPanel::Disabled();
@@ -269,6 +280,8 @@ void ChestOpeningPanel::Disabled() {
 }
 
 void ChestOpeningPanel::Begin(int32_t chestIndex) {
+  StopRoutines();
+  myChestIndex = chestIndex;
   myIndex = 0;
   myBtn->interactable = false;  // until the chest stands there
   if (myRewardList.empty()) return Prompts::CloseWindowOf(*this);

@@ -45,6 +45,7 @@ class RewardCardsPanel : public Component {
 class ChestOpeningPanel : public RewardCardsPanel {
  public:
   void Created() override;
+  void Enabled() override;
   void Disabled() override;
   COMPONENT(ChestOpeningPanel, RewardCardsPanel, myBtn, myOpenAnim, myOpenTime, myChestOpenAnims, myChestOpenAnimLayers,
             myChestSlot, mySlot)
@@ -64,6 +65,7 @@ class ChestOpeningPanel : public RewardCardsPanel {
   Routine Advance();
   void Tapped();
 
+  int32_t myChestIndex = 0;  // the chest's id
   Text myOpenAnim;
   float myOpenTime = 0;         // seconds until the first reward comes out
   List<Text> myChestOpenAnims;  // animations, and their layers, for a chest without a ChestRewardModel

@@ -102,6 +102,7 @@ void ChatRoomPanel::Created() {
   myToggleGroup->myToggleChangedEvent.Add(this, &ChatRoomPanel::ShowTab);
   mySendArea->OnSent.Add(this, &ChatRoomPanel::RefreshCooldownTime);
   ChatManager::Instance()->OnWorldChannelUpdate.Add(this, &ChatRoomPanel::WorldChannelChanged);
+  MyEventManager::OnGuildUpdate.Add(this, &ChatRoomPanel::GuildChanged);
 }
 
 // The countdown until the next line is allowed has stood still while another window covered the room.
@@ -154,6 +155,21 @@ void ChatRoomPanel::WorldChannelChanged(uint32_t, uint32_t now) {
   if (auto offered = std::ranges::find_if(myChannel, Channels::IsWorldChannel); offered != myChannel.end())
     *offered = now;
   if (Channels::IsWorldChannel(myCurrentChannel)) RefreshCurrent(now);
+}
+
+// When the player leaves his guild, or is put out of it, its tab goes. If he was on that one, he comes to the world's.
+void ChatRoomPanel::GuildChanged(const Ref<Guild>&) {
+  auto isFormerGuild = [](uint32_t channel) {
+    return Channels::GetChannelTypeByChannelId(channel) == ChatChannelType::Guild &&
+           channel != Channels::GetGuildChannel(Me().GuildId);
+  };
+  auto former = std::ranges::remove_if(myChannel, isFormerGuild);
+  if (former.empty()) return;
+  myChannel.erase(former.begin(), former.end());
+  bool isElsewhere = !isFormerGuild(myCurrentChannel);
+  Text typed = isElsewhere ? mySendArea->myInputField->GetText() : Text();
+  uint32_t next = isElsewhere ? myCurrentChannel : ChatManager::Instance()->WorldChannel();
+  Init(List(myChannel), myMailObj->IsActiveSelf(), next, typed, mySelectMail);
 }
 
 void ChatRoomPanel::RefreshCooldownTime() {

@@ -6,6 +6,7 @@
 class ChatChannelList;
 class CountdownUI;
 class ToggleGroupDispatcher;
+struct Guild;
 struct PlayerBriefInfo;
 struct PlayerChatPrivateChatInfo;
 
@@ -24,6 +25,7 @@ class ChatRoomPanel : public Component {
   void RefreshCurrent(uint32_t channelId);
   void RefreshCooldownTime();
   void WorldChannelChanged(uint32_t before, uint32_t now);
+  void GuildChanged(const Ref<Guild>& guild);
 
   Weak<ChatList> myList;
   Weak<ChatSenderUI> mySendArea;

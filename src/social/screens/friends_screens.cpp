@@ -182,6 +182,7 @@ void FriendsPageControl::Created() {
   });
   FriendsManager::Instance()->OnFriendUpdate.Add(this, &FriendsPageControl::Changed);
   FriendsManager::Instance()->OnGuildPrivateMsg.Add(this, [this] { Changed(GuildMember); });
+  MyEventManager::OnGuildUpdate.Add(this, [this](auto&) { Changed(GuildMember); });
 }
 
 // The list may have changed while another window covered it.
@@ -249,6 +250,11 @@ void FriendsPanel::Created() {
       myFriendsPageUI->ShowSearchPlayers(key);
   });
   if (myGiveBtn) myGiveBtn->OnClick.Add(this, &FriendsPanel::Give);
+  // Whoever is put out of his guild no longer sees its members, also when he is just looking at them.
+  MyEventManager::OnGuildUpdate.Add(this, [this](const Ref<Guild>& guild) {
+    Parts::Show(myGuildObj, bool(guild));
+    if (!guild && myToggleDispatcher->CurrentSelect() == myGuildObj->node) Select(*myFollowersObj->node);
+  });
 }
 
 void FriendsPanel::OnOpen() {
@@ -392,6 +398,10 @@ void TeamFriendsBar::Enabled() {
 }
 
 void TeamFriendsBar::Started() {
+  MyEventManager::OnGuildUpdate.Add(this, [this](const Ref<Guild>& guild) {
+    bool hasChanged = myGuildTab->IsActiveSelf() != bool(guild);  // The player has joined a guild, or lost his own.
+    if (hasChanged && IsActive()) Enabled();
+  });
   myTabGroup->myToggleChangedEvent.Add(this, &TeamFriendsBar::Show);
   myTabGroup->SetCurrentSelect(myBothFollowTab.get());
 }

@@ -192,17 +192,40 @@ void InviteBtn::InviteBtnClickHandler() {
 void MiniDialogManager::Created() { SetInstance(); }
 
 void MiniDialogManager::Started() {
-  TeamManager::Instance()->OnAskTeamSit.Add(this, &MiniDialogManager::HandleOnAskTeamSit);
+  auto& teams = *TeamManager::Instance();
+  teams.OnAskTeamSit.Add(this, &MiniDialogManager::HandleOnAskTeamSit);
+  auto follow = [this](auto&... events) { (events.Add(this, [this](auto&&...) { WithdrawIfMoved(); }), ...); };
+  follow(teams.OnTeamLeave, teams.OnTeamSit, teams.OnTeamSwitch, teams.OnKicked, teams.OnDismissed, teams.OnTransfer,
+         teams.OnTeamCreate);
+}
+
+// Tells in which team, on which side and on which seat the two sit. Empty when one of them isn't in the player's team.
+static Text SeatsOf(int32_t askerId) {
+  auto team = MeManager::MainTeam();
+  if (!team) return {};
+  auto asker = team->FindSeat(askerId), own = team->FindSeat(Me().Id);
+  if (!asker.row || !own.row) return {};
+  return Format("{0}: {1}.{2}, {3}.{4}", team->Id, asker.row->Faction, asker.index, own.row->Faction, own.index);
 }
 
 void MiniDialogManager::HandleOnAskTeamSit(int32_t playerId) {
-  auto team = MeManager::MainTeam();
-  auto asker = team ? team->FindPlayerInfo(playerId) : nullptr;
-  if (!asker) return;
-  MiniDialog::Instance()->Show(LanguageManager::GetText(ASKED_TEAM_SIT_TEXT, PlayerText::CleanName(asker->Name)),
-                               [playerId](bool yes) {
-                                 if (yes) OperPlayerTeamSwitch::DoOperation(playerId);
-                               });
+  Text seats = SeatsOf(playerId);
+  if (seats.empty()) return;
+  myAskerId = playerId;
+  mySeats = seats;
+  auto answer = [this, playerId](bool yes) {
+    bool isOpen = myAskerId == playerId;  // The dialog can still be pressed while it disappears.
+    myAskerId = 0;
+    if (yes && isOpen) OperPlayerTeamSwitch::DoOperation(playerId);
+  };
+  Text name = PlayerText::CleanName(MeManager::MainTeam()->FindPlayerInfo(playerId)->Name);
+  MiniDialog::Instance()->Show(LanguageManager::GetText(ASKED_TEAM_SIT_TEXT, name), {this, answer});
+}
+
+void MiniDialogManager::WithdrawIfMoved() {
+  if (myAskerId == 0 || SeatsOf(myAskerId) == mySeats) return;
+  myAskerId = 0;
+  MiniDialog::Instance()->Close();
 }
 
 void EnterTeamBtn::Click() { WindowManager::Open<EnterTeamIDPanel>(); }

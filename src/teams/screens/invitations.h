@@ -64,7 +64,8 @@ class InviteBtn : public Component {
   Ref<PlayerBriefStatus> myStatus;
 };
 
-// When another member of the team wants the player's seat, asks him whether he gives it up.
+// When another member of the team wants the player's seat, asks him whether he gives it up. The question goes when one
+// of the two leaves his seat.
 class MiniDialogManager : public SceneInstance<MiniDialogManager> {
  public:
   static constexpr std::string_view ASKED_TEAM_SIT_TEXT = "asked_team_sit";
@@ -74,4 +75,7 @@ class MiniDialogManager : public SceneInstance<MiniDialogManager> {
 
  private:
   void HandleOnAskTeamSit(int32_t playerId);
+  void WithdrawIfMoved();
+  int32_t myAskerId = 0;  // of the open question; 0 for none
+  Text mySeats;           // where the asker and the player sat then
 };

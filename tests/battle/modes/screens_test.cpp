@@ -3,6 +3,8 @@
 #include "battle/control/joystick.h"
 #include "battle/match/lobby_manager.h"
 #include "battle/objects/animation_controller.h"
+#include "battle_ui/hud/attach_ui.h"
+#include "battle_ui/hud/game_ui_root.h"
 #include "core/to_number.h"
 #include "engine/animator.h"
 #include "engine/audio.h"
@@ -18,6 +20,7 @@
 #include "server/game/weapon_body.h"
 #include "settings/setting_manager.h"
 #include "ui/dialogs/prompts.h"
+#include "ui/ui_utils.h"
 
 namespace {
 
@@ -101,9 +104,11 @@ TEST_F(ModeScreens, InARoyaleHeJumpsChoosesAWeaponAndLeavesEarly) {
     Step();
   }
 
+  EXPECT_TRUE(FindVisible("LeftTime")) << "for so long the dead come back";
   Mine().game.To<GameChijiRelive>().Mode = ChijiReliveMode::Death;
   Mine().Announce(MsgType::GAME_CHIJI_RELIVE_KILL_MODE);
   Kills(MyFighter());
+  EXPECT_FALSE(FindVisible("LeftTime"));
   EXPECT_FALSE(FindVisible("ChijiReliveSelectItemPanel"));
   Mine().peace = true;
   Wait(28);
@@ -255,12 +260,18 @@ TEST_F(ModeScreens, TheBombIsCarriedPlantedAndCountedDown) {
   Wait(0.2);
   EXPECT_FALSE(FindVisible("C4Icon") || FindVisible("OperateSlider"));
   EXPECT_EQ(TextOf("Clock/CountdownUI"), "0:19");
+  EXPECT_FALSE(FindVisible("BombSide/Marker/UI")) << "he stands at it";
+  Puts(MyFighter(), {12, 0, -10});
+  EXPECT_TRUE(WaitUntil([] { return FindVisible("BombSide/Marker/UI"); }, 2));
+  Wait(1);
+  SavePicture("bomb_ticks_at_the_other_site");
 
   Restart();
   Click("EnterBtn");
   ASSERT_TRUE(WaitFor("Clock/CountdownUI"));
   Wait(0.2);
   EXPECT_LT(TextOf("Clock/CountdownUI"), "0:19");
+  EXPECT_TRUE(FindVisible("BombSide/Marker/UI")) << "also for who comes back";
 
   auto& camera = *FollowCameraController::Instance();
   Weak<Node> mate = MyGame::Instance()->myFriendCharacters[1]->ObjectAs<MyCharacter>()->node;
@@ -431,6 +442,9 @@ TEST_F(ModeScreens, AHeldKickLobsTheBallAndAGoalIsCelebrated) {
   EXPECT_TRUE(FindVisible("Confetti"));
   EXPECT_FALSE(heard.contains("groan"));
   EXPECT_LT(Camera().dist, dist);
+  constexpr Vector3 kAboveHead{0, 2.2f, 0};  // The camera shows him from the side now.
+  EXPECT_LT(GameUIRoot::Instance()->FindTopUI(MyFighter().Id())->node->Position().y,
+            UIUtils::WorldToUIPos(Hero()->node->Position() + kAboveHead).y);
   auto ride = MeManager::Instance()->FollowEntity(Me().Id, Foe().Id());
   EXPECT_EQ(FollowCameraController::Instance()->FollowObj(), Hero()->node) << "a ride doesn't end the celebration";
   MeManager::Instance()->UnfollowEntity(ride);
@@ -615,7 +629,7 @@ TEST_F(ModeScreens, WhoChoosesNoLineUpGetsAWholeOne) {
 TEST_F(ModeScreens, InARelayHeMovesUpTheQueueUntilHeEnters) {
   ASSERT_TRUE(EnterLobby());
   auto order = OrderOf(kRelay);
-  for (int32_t id : {101, 102, Me().Id}) order.seats.push_back({id, 0});
+  for (int32_t id : {101, 102, 103, 104, Me().Id}) order.seats.push_back({id, 0});
   ASSERT_TRUE(EnterMatchScene(order));
   Mine().seats.reverse();  // as if others had taken the places of who has left
   ASSERT_TRUE(WaitUntil([] { return MainGame().Started; }));
@@ -663,14 +677,18 @@ TEST_F(ModeScreens, ARelayIsCountedDownBeforeTheRivalsFace) {
 TEST_F(ModeScreens, TheLastRivalOfARelayIsAnnounced) {
   ASSERT_TRUE(EnterLobby());
   auto order = OrderOf(kRelay);
-  order.seats = {{Me().Id, 0}, {101, 1}, {102, 1}};
+  order.seats = {{Me().Id, 0}, {101, 1}, {102, 1}, {103, 1}, {104, 1}};
   order.fillWithRobots = false;
   ASSERT_TRUE(Starts(order) && WaitUntilPlaying());
   StopRobots();
   EXPECT_EQ(TextOf("EnermyWaitObj/Text"), "1");
   EXPECT_FALSE(FindVisible("LastFighter/Content")) << "the player has been alone from the start";
   Kills(*Mine().SeatOf(101)->fighter);
-  ASSERT_TRUE(WaitUntil([] { return FindVisible("LastFighter/Content"); }, 5));
+  ASSERT_TRUE(WaitUntil([&] { return Mine().SeatOf(104)->fighter; }, 5));
+  Kills(*Mine().SeatOf(102)->fighter);
+  EXPECT_FALSE(FindVisible("LastFighter/Content")) << "two are left";
+  Kills(*Mine().SeatOf(103)->fighter);
+  ASSERT_TRUE(WaitUntil([] { return FindVisible("LastFighter/Content"); }, 1));
   EXPECT_EQ(TextOf("LastFighter/Content/Title"), LanguageManager::GetText("turn_last_rival"));
   Wait(0.5);
   SavePicture("relay_last");

@@ -109,6 +109,7 @@ void SurvivalUI::ListenToOwnDeaths() {
   me->OnRelive.Add(this, &SurvivalUI::CharacterReliveHandler);
 }
 
+// The player watches from his killer on. Who has died without one watches nobody.
 void SurvivalUI::CharacterDieHandler(MyCharacter* character, MyGameObject* killer) {
   if (killer && HasMateInMatch(*character)) StartWatching(*myObserveUI, killer);
 }

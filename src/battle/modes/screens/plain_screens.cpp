@@ -76,6 +76,7 @@ Routine GameNoviceMonsterDialog::Slide(Vector2 from, Vector2 to) {
   }
 }
 
+// The coach comes up. At first a tap can't send him away, so that he is read; later he goes by himself, too.
 Routine GameNoviceMonsterDialog::StartMoveUp() {
   co_await Slide(myDownPos, myUpPos);
   co_await Seconds(myShowEscDelay);
@@ -130,6 +131,7 @@ void GameTrainingNoviceUI::Init() {
   });
 }
 
+// The player has another hero, or none. From now on the screen waits for the end of that hero's great skill.
 void GameTrainingNoviceUI::MeUpdate(MyCharacter*, MyCharacter* postChar) {
   mySubscriptions.Clear();
   myCharacter = postChar;

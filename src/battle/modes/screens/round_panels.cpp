@@ -327,6 +327,27 @@ void BallSideUI::FollowBall(const Ref<GameEntity>& entity) {
   if (auto ball = GameObjectManager::Find(entity->Id)) myMarker->myFollow = ball->node;
 }
 
+// Points at the planted bomb while it ticks out of view, so that all know at which site it must be guarded or defused.
+class BombSideUI : public GameUIBase {
+ public:
+  void Init() override;
+  COMPONENT(BombSideUI, GameUIBase, myMarker)
+
+ private:
+  Weak<ScreenSideUI> myMarker;
+};
+REGISTER_COMPONENT(BombSideUI)
+
+void BombSideUI::Init() {
+  auto& game = MatchOf<GameTeamC4>();
+  // The player may come back while it ticks.
+  if (auto bomb = FindPlantedBomb(); bomb && bomb->State == C4State::Start)
+    myMarker->myFollow = bomb->ObjectAs<AccessoryC4>()->node;
+  game.OnPlaceC4.Add(this, [this](AccessoryC4* c4, int32_t, int32_t) { myMarker->myFollow = c4->node; });
+  // A defused bomb lies there until the next round. One that goes off vanishes, and the marker with it.
+  game.OnDisposeC4.Add(this, [this](int32_t) { myMarker->myFollow = nullptr; });
+}
+
 // Names who has scored, below the word that tells of the goal.
 class BallScorerUI : public GameUIBase {
  public:

@@ -46,6 +46,7 @@ void ArenaScorePanel::UpdateText() {
   Run(StartAnim(myEnermyScore, myEnermyAnim, ScoreEffectUI::GetOtherScore(MeManager::Faction())));
 }
 
+// A new score leaps into sight, and then takes the place of the old one.
 Routine ArenaScorePanel::StartAnim(Weak<Label> textScore, Weak<Label> textAnim, int32_t score) {
   Parts::Show(textScore, true);
   Parts::Show(textAnim, false);  // The last leap may have been cut short.

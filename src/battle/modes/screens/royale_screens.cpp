@@ -312,8 +312,8 @@ class ChijiReliveUI : public ChijiUI {
  private:
   void MainGame_OnGameStart();
   void ModeUpdateHandler();
+  void ShowLastPhase();
   void SelectItemHandler(const List<int32_t>& list);
-  static constexpr std::string_view kLastTarget = "royale_last_target";  // once the dead no longer come back
   Weak<CountdownUI> myLeftTime;
 };
 REGISTER_COMPONENT(ChijiReliveUI)
@@ -325,9 +325,9 @@ void ChijiReliveUI::DoInit() {
   game.OnSelectItem.Add(this, &ChijiReliveUI::SelectItemHandler);
   // The offer may have come while the scene was loading.
   if (!game.OfferedItemIds.empty()) SelectItemHandler(game.OfferedItemIds);
-  if (game.Mode == ChijiReliveMode::Death) ShowTarget(kLastTarget);
   game.OnGameStart.Add(this, &ChijiReliveUI::MainGame_OnGameStart);
   if (game.Started) MainGame_OnGameStart();
+  if (game.Mode == ChijiReliveMode::Death) ShowLastPhase();
 }
 
 void ChijiReliveUI::MainGame_OnGameStart() {
@@ -338,7 +338,13 @@ void ChijiReliveUI::MainGame_OnGameStart() {
 void ChijiReliveUI::ModeUpdateHandler() {
   if (MatchOf<GameChijiRelive>().Mode != ChijiReliveMode::Death) return;
   ShowBattleMessage("进入死斗模式, 死亡不会复活!!!");  // "Sudden death: nobody comes back!!!"
-  ShowTarget(kLastTarget);
+  ShowLastPhase();
+}
+
+// The dead no longer come back. The clock told how long they would, so it is gone from now on.
+void ChijiReliveUI::ShowLastPhase() {
+  ShowTarget("royale_last_target");
+  Parts::Show(myLeftTime, false);
 }
 
 // The server keeps only its newest offer. An older one is withdrawn, also if it still waits for its turn.

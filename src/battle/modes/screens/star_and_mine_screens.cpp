@@ -27,6 +27,7 @@ class TeamStarAttachUI : public AttachToCharacterUI {
 };
 REGISTER_COMPONENT(TeamStarAttachUI)
 
+// Makes or removes icons until there is one for each star or gem.
 void TeamStarAttachUI::SetCount(int32_t count) {
   constexpr int32_t kMaxIcons = 100;  // A broken count must not fill the screen.
   auto wanted = static_cast<size_t>(std::clamp(count, 0, kMaxIcons));
@@ -224,7 +225,7 @@ REGISTER_COMPONENT(GameTeamStarUI)
 void GameTeamStarUI::Init() {
   GameUI::Init();
   FollowWhoHasEnoughStars(this, &GameTeamStarUI::Game_OnStarCompleteUpdate);
-  // In this mode the dead always come back, also if the settings don't say so. The base then doesn't listen to deaths.
+  // In this mode the dead always come back. If the settings don't say so, the base doesn't listen to deaths.
   if (!StarRules().ReliveWhileDie)
     MeManager::MainGame()->OnCharacterDie.Add(this, &GameTeamStarUI::MeManager_MainGame_OnCharacterDie);
 }

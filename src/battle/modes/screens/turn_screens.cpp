@@ -15,7 +15,7 @@
 #include "ui/effects/gray_ui.h"
 #include "ui/widgets/countdown_ui.h"
 
-// Tells in large letters that the last fighter of a side has stepped in: one more fall decides the match.
+// Tells in large letters that a side has only one fighter left: one more fall decides the match.
 class LastFighterNews : public Component {
  public:
   void Tell(int32_t faction);
@@ -283,7 +283,9 @@ class GameGuildInTurnUI : public GameUI {
 
  private:
   static int32_t CountPlayers(int32_t faction, Turn turn);
+  void Game_OnCharacterDie(MyCharacter* character, SceneObject* killer);
   void MainGame_OnAddEntity(const Ref<GameEntity>& entity);
+  void TellIfOneIsLeft(int32_t faction);
   Weak<Label> myTarget, mySelfWaitPlayerNum, myEnermyWaitPlayerNum;
   List<Weak<GameGuildPlayerItem>> mySelfPlayerItems, myEnermyPlayerItems;
   Weak<Node> mySelfWaitObj, myEnermyWaitObj;
@@ -298,7 +300,7 @@ void GameGuildInTurnUI::Init() {
   GameUI::Init();
   auto& game = *MeManager::MainGame();
   myTarget->text = LanguageManager::GetText(game.Info()->Title);
-  mySubscriptions.Add(game.OnCharacterDie, this, &GameGuildInTurnUI::UpdatePlayerItems);
+  mySubscriptions.Add(game.OnCharacterDie, this, &GameGuildInTurnUI::Game_OnCharacterDie);
   mySubscriptions.Add(game.OnAddEntity, this, &GameGuildInTurnUI::MainGame_OnAddEntity);
   mySubscriptions.Add(game.PlayerDataHandler->OnGameDataUpdated, this, &GameGuildInTurnUI::UpdateRank);
   UpdatePlayerItems();
@@ -337,6 +339,11 @@ void GameGuildInTurnUI::UpdateRank() {
   FillRows(myRankItems, ids);
 }
 
+void GameGuildInTurnUI::Game_OnCharacterDie(MyCharacter* character, SceneObject*) {
+  UpdatePlayerItems();
+  if (character->myCharacterEntity()->IsPlayer) TellIfOneIsLeft(character->GetFaction());
+}
+
 void GameGuildInTurnUI::MainGame_OnAddEntity(const Ref<GameEntity>& entity) {
   auto character = entity.As<CharacterEntity>();
   if (!character || !character->IsPlayer) return;  // A mount is a character as well.
@@ -345,10 +352,13 @@ void GameGuildInTurnUI::MainGame_OnAddEntity(const Ref<GameEntity>& entity) {
   auto* key = character->Faction == MeManager::Faction() ? "我方队员 <color=green>{0}</color> 上场了"
                                                          : "对方队员 <color=red>{0}</color> 上场了";
   BattleMsgManager::Instance()->ShowMsg(LanguageManager::GetText(key, character->Name));
+  TellIfOneIsLeft(character->Faction);
+}
 
-  bool isLast =
-      CountPlayers(character->Faction, Turn::Waiting) == 0 && CountPlayers(character->Faction, Turn::Fighting) == 1;
-  if (isLast && MeManager::MainGame()->Started) myLastFighter->Tell(character->Faction);
+// Called when somebody of this side has stepped in or fallen: either may leave it with a single player.
+void GameGuildInTurnUI::TellIfOneIsLeft(int32_t faction) {
+  bool isOneLeft = CountPlayers(faction, Turn::Waiting) == 0 && CountPlayers(faction, Turn::Fighting) == 1;
+  if (isOneLeft && MeManager::MainGame()->Started) myLastFighter->Tell(faction);
 }
 
 // The player's own place in the queue. He watches the others while he waits, and after he has fallen.
