@@ -483,8 +483,9 @@ void Write(const Member& member, void* object, const float* numbers, const Json&
     case ValueKind::Color:
       return Mix(static_cast<float*>(address), numbers, 4, weight);
     case ValueKind::Integer:  // goes from each whole number to the next, however far the state has faded in
-    case ValueKind::Double:
       return member.type->fromJson(static_cast<double>(std::round(numbers[0])), address);
+    case ValueKind::Double:
+      return member.type->fromJson(static_cast<double>(numbers[0]), address);
     default:
       return member.type->fromJson(value, address);
   }
