@@ -336,7 +336,7 @@ void Painter::Line(std::span<const Vector2> points, float width, Color color, bo
   // Each piece is a box without ends, so that its sides are smooth.
   Vertex pen = MakePen(/*texture=*/{}, color);
   pen.shaped = true;
-  pen.half = {1e6f, width / 2};
+  pen.half = {1e6f, width / 2};            // so long that its ends are never in sight
   float reach = width / 2 + PixelWidth();  // from the middle of the line to where its smooth edge ends
   size_t count = points.size(), pieces = closed ? count : count - 1;
   auto leftOf = [&](size_t piece) {  // the direction to the left of a piece, 1 long
