@@ -263,7 +263,7 @@ Cast::RunningStep Cast::SendLimb(const HitInfoCharacterPart& step, const Blow& b
   flight->Rot = Rot();
   flight->MaxLength = Distance(from, match.ground.Reach(from, from + Ahead(Rot()) * step.MaxLength));
   return [=, this, struck = std::vector<Body*>(), cookie = myCaster.StartAction(flight).Cookie()](float time) mutable {
-    auto pose = PoseAt(*flight, time);
+    auto pose = PoseAt(*flight, time / self.Speed);  // It flies by the match's time, as in SendPart.
     if (!myBroken) Strike(blow, pose.pos, Rot(), &struck);
     if (!myBroken && !pose.over) return kGoesOn;
     myCaster.EndAction(cookie, /*broken=*/false);
@@ -301,12 +301,13 @@ Cast::RunningStep Cast::ShootArrow(const ::StInfoShootArrow& step, const Blow& b
   float reach = Distance(from, match.ground.Reach(from, from + Ahead(Rot()) * static_cast<float>(step.MaxDist)));
 
   return [=, this, &step, &arrow](float time) {
-    auto pose = PoseAt(*flight, time);
+    float seconds = time / self.Speed;  // by the match's time, as in SendPart
+    auto pose = PoseAt(*flight, seconds);
     arrow.Place(pose.pos);
     auto struck = Strike(blow, pose.pos, Rot());
     auto* foe = struck.empty() ? nullptr : dynamic_cast<Fighter*>(struck[0]);
     if (foe && !foe->Evades()) {
-      StickIn(*foe, arrow, arrow.info.LifeTime - time);
+      StickIn(*foe, arrow, arrow.info.LifeTime - seconds);
       if (step.HookAction > 0) foe->ApplyAction(step.HookAction, myCaster, from, myWeapon.get());
       return kDone;
     }
@@ -320,7 +321,8 @@ Cast::RunningStep Cast::ShootArrow(const ::StInfoShootArrow& step, const Blow& b
   };
 }
 
-// A fireball grows over the caster's head until he throws it, and bursts where it comes down.
+// A fireball grows over the caster's head until he throws it, and bursts where it comes down. Clients show both by the
+// match's time, so a fast skill makes the ball grow and fly as much faster.
 Cast::RunningStep Cast::HurlFireball(const StInfoHuoqiu& step) {
   auto& ball = match.Add<BodyOf<HuoqiuEntity, HuoqiuInfo>>(step.HuoqiuId, myCaster.Pos(), Rot());
   ball.StartAction<FireballChargeActionEntity>([&](auto& it) {
@@ -328,7 +330,7 @@ Cast::RunningStep Cast::HurlFireball(const StInfoHuoqiu& step) {
     it.StartScale = step.MinScale;
     it.Offset = step.Offset;
     it.MaxScale = step.MaxScale / step.MinScale;  // how many times as large as at the start
-    it.ScalePerSecond = (it.MaxScale - 1) / step.Duration;
+    it.ScalePerSecond = (it.MaxScale - 1) / step.Duration * self.Speed;
   });
   return [this, &step, &ball, flight = Ref<ItemMoveActionEntity>()](float time) mutable {
     if (myBroken && !flight) {
@@ -342,11 +344,12 @@ Cast::RunningStep Cast::HurlFireball(const StInfoHuoqiu& step) {
         it.StartScale = step.MaxScale;
         it.TargetPos = self.TargetPos;
         constexpr float kLeastLength = 0.1f;  // A flight without a length would have no speed.
-        it.Speed = std::max(kLeastLength, Vector3::Distance(it.StartPos, it.TargetPos)) / step.FlyTime;
+        it.Speed = std::max(kLeastLength, Vector3::Distance(it.StartPos, it.TargetPos)) / step.FlyTime * self.Speed;
       });
       ball.StartAction(flight);
     }
-    ball.Place(flight ? PoseAt(*flight, time - step.Duration, flight->TargetPos).pos : myCaster.Pos());
+    float flownSeconds = (time - step.Duration) / self.Speed;
+    ball.Place(flight ? PoseAt(*flight, flownSeconds, flight->TargetPos).pos : myCaster.Pos());
     if (time < step.Duration + step.FlyTime) return kGoesOn;
     myCaster.SetOffSkill(step.FlySkillId, self.TargetPos);
     match.Remove(ball);
@@ -518,7 +521,8 @@ Cast::RunningStep Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blo
     it.FlyEffectId = step.FlyEffectId;
   });
 
-  float flightTime = distance / step.Speed;
+  // In the skill's own time, as all that follows. The part flies by the match's time, as in SendPart.
+  float flightTime = distance / step.Speed * self.Speed;
   return [=, this, &step, &patient, blow = blow, arrivalTime = -1.f, nextCureTime = 0.f, spentBullets = 0,
           ties = std::vector<std::pair<Fighter*, int32_t>>()](float time) mutable {
     constexpr float kSecondsBetweenCures = 0.5f;
