@@ -17,8 +17,9 @@ namespace sim {
 // Clients show a count-down of 10 seconds, but ours is shorter. We therefore tell them that it began some seconds ago.
 // The clock of a match starts at 10 seconds, so that this moment is never before 0.
 constexpr float kClientCountDown = Const::WAIT_COUNT_DOWN_TIME;
-// Clients show the line-up of both sides meanwhile. In place of the 0 stands "Go!", which is seen for half a second.
-constexpr float kCountDown = 3.5f;
+// Clients count 3, 2, 1 and show the line-up of both sides meanwhile. The match starts when they come to 0. The moment
+// over 3 seconds is for the way of the message: clients leave out a second that has begun.
+constexpr float kCountDown = 3.2f;
 
 Match::Match(GameService& service, const MatchOrder& order, int32_t id)
     : service(service),

@@ -42,8 +42,10 @@ void Match::CountKill(Fighter& dead, const std::vector<Attacker>& attackers) {
   auto& killer = attackers.back();  // whoever has hurt the dead last
   CreditAttacker(killer, dead, /*isKiller=*/true);
   for (auto& helper : attackers) {
+    constexpr float kLeastShare = 0.01f;  // His client tells him the share in whole percent.
     // The killer's player may also have attacked with a hero that fell before. That is no help.
-    if (helper.fighter->seat != killer.fighter->seat) CreditAttacker(helper, dead, /*isKiller=*/false);
+    bool isOther = helper.fighter->seat != killer.fighter->seat;
+    if (isOther && helper.share >= kLeastShare) CreditAttacker(helper, dead, /*isKiller=*/false);
   }
 }
 

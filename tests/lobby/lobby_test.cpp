@@ -320,8 +320,10 @@ TEST_F(Lobby, WhatWaitsToBeShownIsForNoOtherPlayer) {
     Click("OrvellLoginBtn");
     ASSERT_TRUE(WaitForScene("NewLobby") && IsUsable());
     EXPECT_EQ(std::exchange(before, Me().Id) == Me().Id, same);
-    EXPECT_EQ(IsOpen("LevelUpPanel"), same);
     EXPECT_EQ(IsOpen("CollectionRewardDialog"), same);
+    if (same) CloseWindow();
+    Step();
+    EXPECT_EQ(IsOpen("LevelUpPanel"), same) << "it was beneath";
   }
 }
 

@@ -142,7 +142,7 @@ static LineUp LineUpOf(const List<Ref<CharacterEntity>>& side) {
 // The rivals are seen from the front, then the player's own side. At last the camera goes back from his hero to where
 // the match is seen from.
 Routine GreatMoments::ShowLineUps() {
-  constexpr float kTimeForSide = 1.2f;       // seconds for which each side is shown
+  constexpr float kTimeForSide = 1.1f;       // seconds for which each side is shown
   constexpr float kTimeToGoBack = 1;         // seconds
   constexpr float kDistanceForReach = 2.2f;  // metres from the camera to the side, for each metre of LineUp::reach
   constexpr float kWidestReach = 10;         // metres. Who fights for himself has his rivals all over the map.

@@ -26,6 +26,14 @@ class StaysBelowOthers : public Component {
 };
 REGISTER_COMPONENT(StaysBelowOthers)
 
+// Put beside the PopupWindow of a window that celebrates something. While another page lies over it, it is hidden. When
+// that page is gone, the window opens anew, with its sound.
+class HidesBelowOthers : public Component {
+ public:
+  COMPONENT(HidesBelowOthers, Component)
+};
+REGISTER_COMPONENT(HidesBelowOthers)
+
 WindowManager::LoadAssetDelegate WindowManager::LoadWindowAsset;
 
 namespace {
@@ -320,7 +328,11 @@ void WindowManager::LayOut() {
   bool isUncovered = true;  // down to the topmost fullscreen window
   for (auto& window : std::views::reverse(windows)) {
     if (!window) continue;
-    window->node->SetActive(isUncovered);
+    bool hidesBelowOthers = bool(window->node->Get<HidesBelowOthers>());
+    bool isShown = isUncovered && (!hidesBelowOthers || window.get() == GetTopPage());
+    bool opensAnew = hidesBelowOthers && isShown && !window->node->IsActiveSelf();
+    window->node->SetActive(isShown);
+    if (opensAnew) window->node->Send("OnOpen");
     if (window->myFullscreen) isUncovered = false;
   }
 

@@ -1,5 +1,6 @@
 // The boss challenge around its match: tickets, records, and the roll for the prize.
 
+#include "account/player_level_manager.h"
 #include "battle/modes/roll_rewards.h"
 #include "battle/modes/screens/boss_panels.h"
 #include "core/random_utils.h"
@@ -250,6 +251,23 @@ TEST_F(BossChallenge, ALostOneHasNoRoll) {
   EXPECT_FALSE(FindVisible("RollBtn"));
   Click("BossChallengeCompletePanel/CloseBtn");
   EXPECT_EQ(TextOf("BossPanel/NameText"), BossManager::GetInfo(1)->Title());
+}
+
+// Nobody may miss the roll, so its window opens at once, over the other one.
+TEST_F(BossChallenge, ANewLevelIsSeenOnceTheResultIsClosed) {
+  ASSERT_TRUE(EnterLobby());
+  int32_t nextLevelAt = PlayerLevelManager::GetLevelExp(Me().Level + 1);
+  MeOnServer().ItemDict[PlayerItemType::Exp] = nextLevelAt - 1;
+  ASSERT_NO_FATAL_FAILURE(Challenge(false, true));
+  EXPECT_FALSE(FindVisible("LevelUpPanel"));
+  SavePicture("boss_lost_with_new_level");
+  Click("BossChallengeCompletePanel/CloseBtn");
+  Wait(0.5);
+  EXPECT_FALSE(FindVisible("LevelUpPanel"));
+  Click("BossPanel/CloseBtn");
+  Wait(0.5);
+  EXPECT_TRUE(FindVisible("LevelUpPanel/PostLvText"));
+  SavePicture("new_level_after_boss");
 }
 
 }  // namespace

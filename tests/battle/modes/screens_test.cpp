@@ -556,7 +556,7 @@ TEST_F(ModeScreens, WhoComesBackAfterAGoalFindsAClockThatStands) {
 
 TEST_F(ModeScreens, TheBallsLastSecondsAreLargeAndADrawGoesOn) {
   ASSERT_TRUE(Starts(kLawnBall));
-  EXPECT_EQ(TextOf("Clock/CountdownUI"), "");  // The first round begins only after a moment.
+  EXPECT_EQ(TextOf("Clock/CountdownUI"), "2:30") << "it stands until the first round begins a moment later";
   ASSERT_TRUE(WaitUntil([&] { return Ball(); }, 2));
   StopRobots();
   Mine().game.To<GameTeamBall>().TotalTime = 11;

@@ -270,10 +270,12 @@ void GameTimeBallPanel::Init() {
     myRunning = false;
     myCountdownUI->Stop();
   };
-  if (game.TotalTime > 0) {  // otherwise the first round has yet to begin
+  bool hasBegun = game.TotalTime > 0;
+  if (hasBegun)
     StartCountdown(game.MatchStartTime(), game.TotalTime);
-    if (!game.IsStarted) stop(/*winner=*/0);  // Between two rounds the clock stands still.
-  }
+  else
+    StartCountdown(TimeManager::GetTime(), game.InfoTeamBall()->TotalTime);
+  if (!game.IsStarted) stop(/*winner=*/0);  // Before the first round and between two rounds the clock stands still.
 
   game.OnStart.Add(this, &GameTimeBallPanel::StartCountdown);
   game.OnOvertime.Add(this, &GameTimeBallPanel::OvertimeHandler);
