@@ -1,5 +1,8 @@
 // The part of Cast for what each kind of step does. A kind is named after the members that its files below
 // Config/Entity/Skill_ID/ can have: HitInfoTrack, StInfoSourceMove.
+//
+// What a step returns is called with the skill's own time, see Cast::RunningStep. Actions run by the match's time, on
+// the server as on the clients. To find where an action has come by now, that time is divided by the skill's speed.
 
 #include "core/enum_names.h"
 #include "model/action_path.h"
@@ -563,9 +566,9 @@ Cast::RunningStep Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blo
 
 // ---- while the attack button is held
 
-// Runs until the button is let go, or for `longestTime` seconds. `then` gets the seconds that it was held, and the aim.
-// It isn't called when the player gives up, for which the weapon hands over a null aim. ActionEnded sets myActionCookie
-// to 0 when the caster's action is over.
+// Runs until the button is let go, or for `longestTime`, which is in the skill's own seconds. `then` gets the seconds
+// of the match for which it was held, and the aim. It isn't called when the player gives up, for which the weapon hands
+// over a null aim. ActionEnded sets myActionCookie to 0 when the caster's action is over.
 Cast::RunningStep Cast::Hold(float longestTime, std::function<void(float held, const Aim&)> then) {
   myWeapon->onAttackRelease = [this, then](const Aim* aim) {
     if (myActionCookie == 0) return;  // Something has cut it short since the last step.
@@ -604,7 +607,7 @@ Cast::RunningStep Cast::Charge(const StInfoWeaponChargeSkill& step) {
   if (authored > 0) longestTime = std::min(longestTime, authored);
   return Hold(longestTime, [this, &step](float held, const Aim& aim) {
     int32_t skillId = step.Skill[0].Skill;
-    for (auto& stage : step.Skill)
+    for (auto& stage : step.Skill)  // Their times are the skill's own.
       if (held * self.Speed >= stage.Time * self.ChargeTimeScale) skillId = stage.Skill;
     myWeapon->Discharge();  // It has an energy of its own, which the strike costs.
     myCaster.StartCast(SkillOf(skillId), aim, myWeapon.get());

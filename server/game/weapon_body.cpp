@@ -273,7 +273,7 @@ void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, 
     if (back) flight->Rot = RotationTo(from, thrower.Pos());  // The thrower may walk on.
     auto pose = PoseAt(*flight, seconds, throwInfo.Offset.y);
     Place(pose.pos);
-    Face(rot);
+    Face(rot);  // by which StrikeInFlight turns the shape of its blow
     if (auto exit = back ? std::nullopt : ExitAt(match, pose.pos)) {
       LeavePortal(flight, *exit);
       return kGoesOn;
@@ -352,7 +352,7 @@ void WeaponBody::LeavePortal(const Ref<WeaponFlyActionEntity>& flight, Vector3 e
   Place(exit);
   ShowAction(Filled<TransferActionEntity>([&](auto& it) {
     it.Pos = exit;
-    it.ActionList = {flight};
+    it.ActionList = {flight};  // Clients go on with this record of the flight.
   }));
 }
 
