@@ -12,7 +12,7 @@ namespace sim {
 using Type = MyActionType;
 using enum AiStrategyType;
 
-// All distances are in metres, all times in seconds. Health is a share from 0 to 1, and so are chances.
+// All distances are in metres, all durations in seconds. Health is a share from 0 to 1, and so are chances.
 
 constexpr float kAnywhere = 1000;      // farther than anything on a map
 constexpr float kTooNearToRide = 6;    // It gets off its mount when a foe is that near.
