@@ -221,6 +221,7 @@ TEST_F(Collecting, AHoldRaisesTheHeroWithOneRequestAndABookHisSkill) {
   Click("SkillTab");
   for (int i = 0; i < 2; ++i) {
     Click("LevelUpButton");
+    EXPECT_FALSE(IsTouchable(*FindVisible("LevelUpButton"))) << "a second quick tap would pay for another level";
     Wait(0.2);
   }
   Look("hero_skills");

@@ -13,6 +13,7 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 #include "ui/texts/value_texts.h"
+#include "ui/windows/second_tap_cover.h"
 
 // A point for all the heroes that the player has. It counts their skills that can be raised, so that the lobby's badge
 // comes back when there are more than the player has left behind.
@@ -283,6 +284,8 @@ void CharacterSkillLevelUpPanel::Upgrade() {
   if (!HeroSkillLevelManager::CanUpgrade(Me(), skillId)) return Prompts::Toast("CharacterSkillLevelUpPanel.cost");
   auto answered = [=, this](int32_t errCode) { HandleReply(skillId, errCode); };
   myRequest.Run([&] { OperPlayerHeroSkillUpgrade::DoOperation(skillId, {this, answered}); });
+  // The reply may come between two quick taps. The second one would then pay for another level.
+  SecondTapCover::Start();
 }
 
 // By the time of the answer another skill may be chosen, so the raised one is looked for.
