@@ -334,9 +334,17 @@ static bool IsUncovered(std::string_view name) {
   return false;
 }
 
+void LobbyUIRoot::CloseAllWindows() {
+  auto lobby = Instance();
+  if (lobby) lobby->myIsClosingAll = true;
+  WindowManager::Instance()->CloseAll();
+  if (lobby) lobby->myIsClosingAll = false;
+}
+
 // False if no reward waits, or if the window of the last one is still open.
 bool LobbyUIRoot::CheckPopupNextReward() {
   using W = WindowName;
+  if (myIsClosingAll) return false;
   auto& windows = *WindowManager::Instance();
   for (auto window :
        {W::MULTIPLE_COLLECTION_REWARD_DIALOG, W::COLLECTION_REWARD_DIALOG, W::CHEST_REWARD_DIALOG,

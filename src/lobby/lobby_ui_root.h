@@ -39,6 +39,8 @@ class LobbyUIRoot : public SceneInstance<LobbyUIRoot, PlayerUIBase> {
   void PopupOpenChestResultInQueue(const ChestOpenInfo& info);
   bool CheckPopupNextReward();  // Shows the next dialog that waits, unless one is open. True if it showed one.
   static void PopupCollectionRewardDialog(const Rewards& rewardList);  // shows it at once, past the queue
+  // Closes all windows of the lobby. A reward that would open as one of them closes waits in the queue instead.
+  static void CloseAllWindows();
 
   void TryCommitTitleTask();
 
@@ -95,6 +97,7 @@ class LobbyUIRoot : public SceneInstance<LobbyUIRoot, PlayerUIBase> {
   bool myAsksForSeason = false, myHasAskedForSeason = false;
   RefreshTime myNextSeason;
   Set<int32_t> committedTitleTasks;
+  bool myIsClosingAll = false;  // during CloseAllWindows
   List<Rewards> myRewardList;
   List<ChestOpenInfo> myChestOpenList;
 };

@@ -6,6 +6,7 @@
 #include <set>
 
 #include "battle/match/lobby_manager.h"
+#include "collection/screens/item_parts.h"
 #include "engine/input.h"
 #include "guilds/competition.h"
 #include "model/game.h"
@@ -160,6 +161,27 @@ TEST_F(Teams, AnInvitationStaysAboveTheOwnTeamAndBothMayAccept) {
   Wait(0.5);
   EXPECT_FALSE(FindVisible("MessageDialog")) << "they are together";
   EXPECT_TRUE(IsOpen("TeamPanel") && Mine().Id == own && Mine().FindPlayerInfo(other.id));
+}
+
+TEST_F(Teams, WhoAcceptsAnInvitationAboveAPrizeSeesThePrizeInTheTeam) {
+  ASSERT_TRUE(EnterLobby());
+  auto& result = Competition().Result = New<PlayerCompetitionResultMsg>();
+  result->Result->CompetitionId = 100;
+  result->Result->ChangeReason = CompTeamChangeReason::Win_Unknown;
+  result->RewardList = ItemParts::SingleReward(/*id=*/5800, /*amount=*/1);
+  Competition().PopResult();
+  Click("CompetitionWinPanel/OkBtn");
+  ASSERT_TRUE(WaitFor("CompetitionRewardPanel"));
+
+  OtherClient other(*this, "other");
+  other.SendRequest(ReqType::PLAYER_TEAM_CREATE, Make<PlayerTeamCreateRequest>([](auto& req) { req.GameClassId = 1; }));
+  other.SendRequest(ReqType::PLAYER_TEAM_INVITE,
+                    Make<PlayerTeamInviteRequest>([](auto& req) { req.TargetPlayerId = Me().Id; }));
+  Click("InvitePanel/AcceptBtn");
+  EXPECT_TRUE(WaitFor("CollectionRewardDialog"));
+  Wait(0.5);
+  SavePicture("prize_in_team");
+  EXPECT_TRUE(IsOpen("CollectionRewardDialog") && IsOpen("TeamPanel") && !IsOpen("CompetitionRewardPanel"));
 }
 
 TEST_F(Teams, TheQuestionWhetherToLeaveWarnsTheHostAndGoesWithTheTeam) {

@@ -61,7 +61,7 @@ void CompetitionResultPanel::ShowRewards(PopupWindow&) {
   auto& chest = *WindowManager::Open<PopupWindow>(WindowName::COMPETITION_REWARD_PANEL);
   chest.OnCloseEvent.Add(this, [this](PopupWindow&) {
     auto rewards = std::exchange(myRewards, {});
-    if (!rewards.empty()) LobbyUIRoot::PopupCollectionRewardDialog(rewards);
+    if (!rewards.empty()) LobbyUIRoot::PopupRewardInQueue2(rewards);
   });
 }
 

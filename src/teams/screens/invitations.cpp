@@ -95,12 +95,14 @@ void ShowTeamInLobby() {
 }
 
 Ptr<TeamPanel> ShowJoinedTeam() {
-  WindowManager::Instance()->CloseAll();
+  LobbyUIRoot::CloseAllWindows();
   if (!TeamManager::Instance()) {
     ShowTeamInLobby();
     return nullptr;
   }
   auto* window = TeamManager::Instance()->PopupTeamPanel();
+  // The player may have been looking at a prize when he accepted an invitation.
+  if (auto lobby = LobbyUIRoot::Instance()) lobby->CheckPopupNextReward();
   return window ? window->Get<TeamPanel>() : nullptr;
 }
 
@@ -127,7 +129,7 @@ void InvitePanel::AcceptBtnClickHandler() {
   Prompts::CloseWindowOf(*this);
   auto join = [team = myTeamID, faction = myFaction, inviter = myInviterId] {
     // The other team may refuse the player. If he has a team already, he must go on seeing it then.
-    if (!MeManager::MainTeam()) WindowManager::Instance()->CloseAll();
+    if (!MeManager::MainTeam()) LobbyUIRoot::CloseAllWindows();
     auto joined = [] { ShowJoinedTeam(); };
     OperPlayerTeamJoin::DoOperation(team, faction, /*condition=*/nullptr, joined, /*failedCallback=*/{}, inviter);
   };
