@@ -2,6 +2,7 @@
 
 #include "server/account.h"
 #include "server/sample_replies.h"
+#include "server/teams.h"
 
 SERVICE(RelationService)
 
@@ -183,6 +184,7 @@ static void Shield(LocalServer& server, RelationService& relations, Player& play
   Require(req.Val != player.Id);
   Require(blocked.Count() < kMost || blocked.contains(req.Val), ErrCode::PLAYER_MAX_SHIELD);
   blocked.Add(server.GetPlayer(req.Val).Id);
+  server.Get<TeamService>().leadersGuests.erase(req.Val);  // An old invitation doesn't let him in any more.
   // By this his client forgets that it has unread lines from the other one.
   server.PushTo(player.Id, MsgType::PLAYER_LOSE_RELATIONSHIPS, WithValue<IntMsg>(req.Val));
 }

@@ -254,7 +254,9 @@ void RobotTalkText::Display() {
     // In the frame in which nothing is missing any more, `shown` begins with this value.
     myTalkIndex = static_cast<float>(std::max(shown, myTalkLength));
   }
-  node->Get<Label>()->text = TextUtils::Shorten(myContent, std::max(shown, 0));
+  // While the line grows, a Chinese character mustn't change its row, as the last one of a paragraph does when it would
+  // stand alone. With a sign without width behind it, it doesn't.
+  node->Get<Label>()->text = Format("{0}\u200B", TextUtils::Shorten(myContent, std::max(shown, 0)));
 }
 
 void RobotTalkText::StopRepeat(bool truncate) {
