@@ -154,9 +154,7 @@ void TeamService::Seat(const Ref<Team>& team, const Ref<TeamPlayerInfo>& member,
 void TeamService::RemovePlayer(int32_t playerId, TeamPlayerLeaveReason reason) {
   auto team = TeamOf(playerId);
   if (!team) return;
-  auto& rules = *team->GameListConfig();
-  bool endsTeam = (rules.LeaderDismissTeam && team->TeamLeaderId == playerId) ||
-                  (rules.RowLeaderDismissTeam && team->FindSeat(playerId).row->RowLeaderId == playerId);
+  bool endsTeam = team->EndsWithout(playerId);
   bool wasRealPlayer = IsRealPlayer(*team->FindPlayerInfo(playerId));
   auto msg = WithPlayerId<TeamPlayerLeaveMsg>(playerId);
   msg->Reason = reason;

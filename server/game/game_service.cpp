@@ -99,6 +99,7 @@ void GameService::Connect(Call& call, const IntArrayRequest& req) {
   bool canEnter = WatchedBy(playerId) ? match->phase != Match::Phase::Over : ResumableClassId(playerId) != 0;
   Require(canEnter, ErrCode::GAME_END);
   myTickets.at(playerId).unknownUntil = 0;
+  myTickets.at(playerId).silentLink = nullptr;
   server->BindLink(call.peer, playerId);
   call.AfterReply([match, playerId, link = call.peer] { match->Connect(*match->SeatOf(playerId), link); });
 }
@@ -144,7 +145,7 @@ void GameService::PlayerConnected(Player& player, bool isReconnect) {
   // After a reconnect his client may still have the match. Then it makes the game link by itself. Without a game link
   // it has never heard of the match, or has left it while nobody could hear that.
   auto* match = MatchOf(player.Id);
-  bool isInMatch = match && match->SeatOf(player.Id)->link;
+  bool isInMatch = match && (match->SeatOf(player.Id)->link || myTickets.at(player.Id).silentLink);
   if (isReconnect && (!match || isInMatch)) return;
   int32_t classId = ResumableClassId(player.Id);
   if (classId == 0 || !match->info.CanReconnect) return Leave(player.Id);
@@ -158,6 +159,30 @@ void GameService::LinkLost(const NetPeer& peer) {
     if (!match) continue;
     auto& seat = *match->SeatOf(playerId);
     if (seat.link.get() == &peer) match->Disconnect(seat);
+    if (ticket.silentLink.get() == &peer) ticket.silentLink = nullptr;
+  }
+}
+
+// The player link of a client that ends is lost at once. But its game link is made of single datagrams: it falls
+// silent, and is only given up half a minute later. A robot takes over before that, when both signs have come.
+void GameService::LetRobotsPlayForEndedClients() {
+  for (auto& [playerId, ticket] : myTickets) {
+    auto* match = Find(ticket.gameId);
+    if (!match) continue;
+    auto& seat = *match->SeatOf(playerId);
+    bool plays = ResumableClassId(playerId) != 0;
+    if (plays && seat.link && seat.link->IsSilent() && !server->IsOnline(playerId)) {
+      ticket.silentLink = seat.link;
+      match->Disconnect(seat);
+    } else if (ticket.silentLink && !ticket.silentLink->IsSilent()) {
+      // The phone has only slept. If the match is over for the player by now, his client learns that when it links
+      // anew.
+      auto link = std::exchange(ticket.silentLink, nullptr);
+      if (plays)
+        match->Connect(seat, link);
+      else
+        link->Close();
+    }
   }
 }
 
@@ -227,6 +252,7 @@ void GameService::SendDueResults() {
 
 void GameService::Step() {
   SendDueResults();
+  LetRobotsPlayForEndedClients();
   for (auto* match : Matches()) {
     bool works = Guard([&] { match->CatchUp(LocalServer::Now()); });
     if (!works) match->Finish(sim::kDraw);  // It has failed before its start. What fails later is only logged.

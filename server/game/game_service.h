@@ -149,6 +149,8 @@ class GameService : public Service {
     // Until when a request to leave can only mean the match before, from which the server has taken the player to this
     // one. His client hasn't heard of this one yet.
     int64_t unknownUntil = 0;
+    // The game link of a client that seems to have ended, see LetRobotsPlayForEndedClients. Null for all others.
+    ServerFront::Link silentLink = nullptr;
   };
   // What a player has still to hear of the end.
   struct HeldResult {
@@ -163,6 +165,7 @@ class GameService : public Service {
   void SendHeldResult(int32_t playerId, bool withOwn);
   void GiveUpHeldResult(int32_t playerId);
   void SendDueResults();
+  void LetRobotsPlayForEndedClients();
   Ref<LobbyStartGameMsg> Admit(int32_t playerId, int32_t gameId);
   Match* MatchByTicket(int32_t playerId) const;  // null without a ticket
 

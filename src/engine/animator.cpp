@@ -203,7 +203,7 @@ void Animator::Begin() {
     myBehaviours.clear();
   }
   myTable = table;
-  myRenderers.clear();
+  myRenderers.clear();  // IsSeen finds them anew.
   myParameters = table ? table->parameters : Map<Text, float>();
   myTriggers.clear();
   myLayers.assign(static_cast<size_t>(LayerCount()), {});
@@ -403,7 +403,7 @@ void Animator::FollowTransition(int index) {
   Apply(left, /*weight=*/1, &Target::from);
   if (!(myTable == held) || At(index).now.state != left.state) return;
 
-  myTriggers.erase(Text(transition->parameter));
+  myTriggers.erase(Text(transition->parameter));  // A trigger serves for one transition only.
   CrossFade(transition->to, transition->fade, index);
 }
 
@@ -434,7 +434,7 @@ void Animator::Step(float seconds) {
     if (!isShown) continue;
 
     // A layer begins with what those before it give. While it fades, its two states are posed apart and then mixed.
-    float faded = layer.next ? layer.faded / layer.fade : 0;
+    float faded = layer.next ? layer.faded / layer.fade : 0;  // 0..1: how far the next state has faded in
     for (auto& target : myTargets) target.from = target.to = target.pose;
     Apply(layer.now, /*weight=*/1, &Target::from);
     // The first state may have switched on somebody who set another table.
@@ -482,16 +482,18 @@ void Write(const Member& member, void* object, const float* numbers, const Json&
       return Mix(static_cast<float*>(address), numbers, 3, weight);
     case ValueKind::Color:
       return Mix(static_cast<float*>(address), numbers, 4, weight);
-    case ValueKind::Integer:
-    case ValueKind::Double:
+    case ValueKind::Integer:  // goes from each whole number to the next, however far the state has faded in
       return member.type->fromJson(static_cast<double>(std::round(numbers[0])), address);
+    case ValueKind::Double:
+      return member.type->fromJson(static_cast<double>(numbers[0]), address);
     default:
       return member.type->fromJson(value, address);
   }
 }
 
 // How steeply a smooth curve passes a key, for one of its numbers. It is chosen so that the curve has no kink there,
-// and never goes beyond its keys.
+// and never goes beyond its keys: at its highest and lowest keys it is level, and at the others it has the harmonic
+// mean of the slopes on both sides.
 float Slope(const AnimatorTable::State& state, const std::vector<AnimatorTable::Key>& keys, size_t key, int number) {
   bool isEnd = key == 0 || key + 1 == keys.size();
   if (isEnd && !state.loop) return 0;

@@ -80,7 +80,7 @@ void Handle(const SDL_Event& event) {
     case SDL_QUIT:
       return App::Quit();
     case SDL_WINDOWEVENT:
-      Screen::RequestRedraw();
+      Screen::RequestRedraw();  // Whatever has happened to the window, it may have lost its picture.
       if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) HandleFocus(true);
       if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) HandleFocus(false);
       return;
@@ -127,7 +127,7 @@ void UpdateKeyboard() {
   if (!field) return;
   Vector2 caret = field->CaretOnScreen() * (1 / PixelsPerWindowUnit());
   int windowHeight = static_cast<int>(static_cast<float>(Screen::Height()) / PixelsPerWindowUnit());
-  constexpr int kCaretHeight = 30;
+  constexpr int kCaretHeight = 30;  // in units of the window, as all that SDL is told
   SDL_Rect area{static_cast<int>(caret.x), windowHeight - static_cast<int>(caret.y), 1, kCaretHeight};
   SDL_SetTextInputRect(&area);
 }
@@ -230,7 +230,7 @@ void App::RunFrame(double seconds) {
   }
   World::RunFrame(seconds);
   Audio::RunFrame();
-  if (Screen::IsDrawing()) Screen::Clear({0, 0, 0, 1});
+  if (Screen::IsDrawing()) Screen::Clear(/*black*/ {0, 0, 0, 1});
   Guard(Camera::DrawAll);  // Without graphics the cameras only find out what they see.
   World::ResumeAfterDrawing();
 }
@@ -251,7 +251,7 @@ int App::Run(const Options& options) {
   auto lastFrame = Clock::now();
   auto lastTime = DateTime::Now();
   auto nextTouch = options.touches.begin();
-  bool isPictureSaved = options.picture.empty();
+  bool isPictureSaved = options.picture.empty();  // If none is wanted, none will be missing.
   sRuns = true;
   // A scene is built at the end of a frame, and its components start with the next one. Until then it has nothing to
   // show, and the start can take long. So the last picture stays on the screen, where a black one would be seen.

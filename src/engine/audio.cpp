@@ -98,6 +98,7 @@ struct Voice {
   ALuint channel = 0;                    // 0 for none
   std::unique_ptr<Stream> stream = {};   // of a long clip, while it has a channel
 
+  // How many times as fast as it was recorded the clip plays: up to 10 times, and 0 while it stands still.
   float Pitch() const { return source->pitch > 0 ? std::min(source->pitch, 10.f) : 0; }
   void CountTime() {  // brings `played` up to the present
     if (!source || !countedAt) return;
@@ -122,7 +123,7 @@ struct Device {
 
 auto& sVoices = *new std::vector<Voice>;
 auto& sDevice = *new Device;
-std::optional<double> sReopenTime;       // when a lost device is tried again, by FrameTime::realNow; empty without one
+std::optional<double> sReopenTime;  // when a lost device is tried again, by FrameTime::realNow; empty if none is lost
 std::vector<AudioListener*> sListeners;  // the active ones; the last one counts
 
 // Nothing is heard of the voice any more. Its time goes on, and it may get a channel again.
@@ -293,7 +294,7 @@ void AudioSource::Stop() {
 bool AudioSource::IsPlaying() const {
   return std::ranges::any_of(sVoices, [this](Voice& voice) {
     if (!(voice.source == this)) return false;
-    voice.CountTime();
+    voice.CountTime();  // IsOver only knows the time of the last count.
     return !voice.IsOver();
   });
 }

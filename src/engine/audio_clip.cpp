@@ -90,7 +90,7 @@ AudioClip AudioClip::Decode(std::string_view file) {
   if (clip.frames == 0) throw AccessError("the sound is empty");
 
   if (clip.Length() > kLongest) {
-    clip.file = file;
+    clip.file = file;  // It is decoded piece by piece while it plays.
     return clip;
   }
   clip.samples = reader.Read(clip.frames);
@@ -103,6 +103,8 @@ float AudioMixerGroup::Gain() const {
   return decibels <= -80 ? 0 : std::pow(10.f, decibels / 20) * (parent ? parent->Gain() : 1);
 }
 
+// The settings change how loud "Music" and "Sound" are. The other groups are parts of "Sound", and change with it. Null
+// for any other name.
 Ref<AudioMixerGroup> AudioMixerGroup::Find(std::string_view name) {
   static auto& groups = *[] {
     auto* list = new std::vector<Ref<AudioMixerGroup>>;

@@ -95,7 +95,7 @@ void Camera::Draw(bool isHidden) {
     draw({first, end});
     first = end;
   }
-  Canvas::Draw(nextOrder);
+  Canvas::Draw(nextOrder);  // the canvases above all things of the world
 }
 
 void Camera::DrawAll() {

@@ -61,7 +61,7 @@ Ptr<InputField> SelectedField() {
 
 void Input::Press(Vector2 place, int finger, PointerEvent::Button button) {
   sPosition = place;
-  if (button == PointerEvent::Left) {
+  if (button == PointerEvent::Left) {  // A mouse counts as a finger only with this button.
     sFingers[finger] = {.position = place, .pressPosition = place, .positionBefore = place, .began = UpcomingFrame()};
     sAnyFinger.Set(true);
   }
@@ -115,6 +115,7 @@ void Input::Compose(std::string_view text) {
 
 void Input::ReleaseAll() {
   for (auto& [key, state] : sKeys) state.Set(false);
+  // These two buttons are no fingers. The left one is, and is lifted with the others below.
   for (auto button : {PointerEvent::Right, PointerEvent::Middle}) End(/*finger=*/0, button, /*isCancelled=*/true);
   while (true) {  // What hears of a lifted finger may press others.
     auto down = std::find_if(sFingers.begin(), sFingers.end(), [](auto& entry) { return entry.second.IsDown(); });
@@ -142,7 +143,7 @@ const std::vector<Touch>& Input::Touches() {
   static std::vector<Touch> touches;
   touches.clear();
   auto hasEndedBefore = [](auto& entry) { return !entry.second.IsDown() && entry.second.ended < FrameTime::frame; };
-  std::erase_if(sFingers, hasEndedBefore);
+  std::erase_if(sFingers, hasEndedBefore);  // One that is lifted in this frame is still told, as Ended.
   for (auto& [number, finger] : sFingers) {
     bool hasMoved = finger.moved == FrameTime::frame;
     Vector2 delta = hasMoved ? finger.position - finger.positionBefore : Vector2{};

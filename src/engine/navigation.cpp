@@ -77,6 +77,7 @@ struct NavMesh::Data {
     }
     return nearest;
   }
+  // The nearest point in these areas, which then stay open for the caller's own searches.
   Spot Nearest(Vector3 to, uint32_t areas, float maxDistance = kAnyDistance) {
     constexpr float kNear = 2;  // units in which the quick search looks
     Spot spot = StraightBelowOrAbove(to, areas);
@@ -113,6 +114,7 @@ Ref<NavMesh> NavMesh::Read(std::string_view baked) {
   return read;
 }
 
+// Null if the scene has no mesh, or a broken one.
 Ref<NavMesh> NavMesh::Load(std::string_view scene) {
   std::string path = fmt::format("NavMeshes/{}", scene);
   Text baked = Assets::read ? Assets::read(path) : Text();
@@ -154,6 +156,7 @@ NavMesh::Hit NavMesh::Raycast(Vector3 from, Vector3 to, uint32_t mask) const {
                         kMostPolygons);
   hit.blocked = part < 1;
   dtPolyRef last = count > 0 ? passed[count - 1] : start.polygon;
+  // If no edge stops the ray, Lerp gives `to`.
   hit.position = myData->OnSurface(last, Vector3::Lerp(start.position, to, part));
   hit.distance = Vector3::Distance(start.position, hit.position);
   return hit;
@@ -191,7 +194,7 @@ std::vector<Vector3> NavMesh::Path(Vector3 from, Vector3 to, uint32_t mask) cons
   bool reachesEnd = polygons[count - 1] == end.polygon;
   // Without a way to the end, the path leads to the nearest point that can be reached.
   if (!reachesEnd) query.closestPointOnPoly(polygons[count - 1], &to.x, &end.position.x, /*isAbove=*/nullptr);
-  std::vector<Vector3> corners(static_cast<size_t>(count) + 2);
+  std::vector<Vector3> corners(static_cast<size_t>(count) + 2);  // one for each polygon at most, and both ends
   query.findStraightPath(&start.position.x, &end.position.x, polygons, count, &corners[0].x, /*flags=*/nullptr,
                          /*polygonsOfCorners=*/nullptr, &count, static_cast<int>(corners.size()));
   corners.resize(static_cast<size_t>(count));

@@ -68,6 +68,7 @@ void Mark(rcContext& context, rcCompactHeightfield& field, const NavShape& shape
   for (Vector3 corner : Rim(shape, /*level=*/-0.5f)) corners.push_back(corner);
   auto [low, high] = std::ranges::minmax(corners, {}, &Vector3::y);
   auto hull = Hull(corners);
+  // The cell more at the top is there because heights are rounded up.
   rcMarkConvexPolyArea(&context, &hull[0].x, static_cast<int>(hull.size()), low.y - walkerHeight, high.y + kCellHeight,
                        area, field);
 }

@@ -142,7 +142,7 @@ void Node::SetActive(bool active) {
 // disabled for that.
 void Node::Activate(std::vector<Component*>& changed, bool isParentActive) {
   bool active = isParentActive && myActiveSelf;
-  if (!active && !myActive) return;
+  if (!active && !myActive) return;  // Nothing below it was active either.
   myActive = active;
   for (auto& component : myComponents) {
     bool changes = (active && component->myEnabled) != component->myActive;

@@ -109,7 +109,7 @@ void ParticleSystem::Simulate(double seconds) {
   }
 
   // The bursts come again in each turn.
-  double turnLength = std::max(duration, 0.01f);
+  double turnLength = std::max(duration, 0.01f);  // so that the loop below has an end
   for (auto turn = ClampTo<int64_t>(firstAlive / turnLength); static_cast<double>(turn) * turnLength < end; ++turn) {
     for (size_t i = 0; i < bursts.size(); ++i) {
       double birth = static_cast<double>(turn) * turnLength + bursts[i].time;

@@ -10,7 +10,7 @@ void RoutineRun::SetWait(const Wait& wait) {
   myWait = wait;
   myWaitFrame = FrameTime::frame;
   double now = wait.kind == Wait::RealTime ? FrameTime::realNow : FrameTime::now;
-  myWaitEnd = now + wait.seconds;
+  myWaitEnd = now + wait.seconds;  // counts only for the two kinds that wait for a time
   myWaiting = true;
 }
 

@@ -84,7 +84,7 @@ constexpr const char* kOnlySourceText = "t";  // a mode of Lua's loading functio
 
 // Lua calls the functions that take a lua_State alone. They find their arguments on its stack from index 1 on, leave
 // their results on top, and return how many results these are. Their upvalues are values that they got for good when
-// they were made.
+// they were made. FromScript runs their steps, and turns what these throw into an error of the script.
 
 // print and LogUtils: writes its arguments as one line, with tabs between them.
 template <LogType Type>

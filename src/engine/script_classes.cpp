@@ -581,7 +581,7 @@ int FindGlobal(lua_State* L) {
 }  // namespace
 
 void ScriptClass::Open(lua_State* L) {
-  sScriptThread = std::this_thread::get_id();
+  sScriptThread = std::this_thread::get_id();  // Other threads always run the client's own code.
   Hooks::IsReplaced = ::RunsReplacement;
   Hooks::RunReplacement = ::RunReplacement;
   lua_pushcfunction(L, HotFix);

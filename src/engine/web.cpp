@@ -127,7 +127,7 @@ class WebThread {
     else if (code >= 400)
       answer.error = "HTTP status " + std::to_string(code);
     Close(easy);
-    transfer->done = true;
+    transfer->done = true;  // last, as from now on the game's thread may read the answer
   }
 
   void Close(CURL* easy) {

@@ -12,6 +12,13 @@ bool Team::IsPrivate() const {
 
 Ptr<const GameListConfig> Team::GameListConfig() const { return GameListManager::GetGameListConfig(GameType); }
 
+bool Team::EndsWithout(int32_t playerId) const {
+  auto& rules = *GameListConfig();
+  if (rules.LeaderDismissTeam && TeamLeaderId == playerId) return true;
+  auto row = FindSeat(playerId).row;
+  return rules.RowLeaderDismissTeam && row && row->RowLeaderId == playerId;
+}
+
 // How easy the match is made. A player who has fared badly gets an easier one only if all his mates have, too.
 GameStyle Team::Style() const {
   std::optional<GameStyle> common;

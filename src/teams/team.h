@@ -38,6 +38,7 @@ struct Team : MySerializable {
   };
   bool RankingGame() const { return GameType == GameListType::Ranking; }
   bool IsPrivate() const;
+  bool EndsWithout(int32_t playerId) const;  // whether the team is dismissed when this member leaves
   Ptr<const ::GameListConfig> GameListConfig() const;
   GameStyle Style() const;  // that all its humans share
 

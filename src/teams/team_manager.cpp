@@ -4,7 +4,7 @@
 #include "guilds/screens/competition_entry.h"
 #include "teams/team.h"
 #include "teams/team_requests.h"
-#include "ui/dialogs/message_dialog.h"
+#include "ui/dialogs/prompts.h"
 
 REGISTER_COMPONENT(TeamManager)
 
@@ -26,6 +26,7 @@ void TeamManager::Created() {
 // The player has no team any more. That isn't left to the team's window, which hears nothing while it is covered.
 void TeamManager::Ended() {
   myShownTeamId = 0;
+  myCloseQuestion();
   constexpr std::string_view kTeamCode = "TeamQRCodePanel";
   // The chat may show the team's channel.
   for (auto window : {WindowName::TEAM_INVITE_PANEL, WindowName::TEAM_PUBLISH_SETTING_PANEL,
@@ -35,6 +36,12 @@ void TeamManager::Ended() {
 
 void TeamManager::PopupNewTeamPanel() {
   if (MeManager::MainTeam()->Id != myShownTeamId) PopupTeamPanel();
+}
+
+void TeamManager::Ask(Callback<void()> yes, std::string_view question) {
+  auto dialog = ConfirmDialog::Popup(question, std::move(yes));
+  // There is only a TeamManager in the lobby. A match, or its result, can ask too.
+  if (dialog && Instance()) Instance()->myCloseQuestion = Prompts::WindowCloser(*dialog);
 }
 
 void TeamManager::LeaveTeam() {

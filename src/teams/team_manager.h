@@ -1,4 +1,5 @@
 #pragma once
+#include "core/callback.h"
 #include "core/containers.h"
 #include "engine/world.h"
 
@@ -30,6 +31,8 @@ class TeamManager : public SceneInstance<TeamManager> {
   // For a player who leaves his team and closes its window. If the request is lost with the link, he is still a member:
   // the window then opens again with the team that the server sends.
   void LeaveTeam();
+  // Asks the player something that only makes sense while he has this team. The question goes when he loses it.
+  static void Ask(Callback<void()> yes, std::string_view question);
   void HandleQRCode(std::string_view content);
   void JoinTeamSuccess();
 
@@ -38,7 +41,8 @@ class TeamManager : public SceneInstance<TeamManager> {
 
  private:
   void Ended();
-  int32_t myShownTeamId = 0;       // the player's team, if this lobby has opened its window; 0 for none
-  List<int32_t> myClassIdList;     // class ids of games whose teams have a window of their own
-  List<Text> myTeamPanelNameList;  // the names of those windows, in the same order
+  Callback<void()> myCloseQuestion;  // closes the question of Ask, if it is still open
+  int32_t myShownTeamId = 0;         // the player's team, if this lobby has opened its window; 0 for none
+  List<int32_t> myClassIdList;       // class ids of games whose teams have a window of their own
+  List<Text> myTeamPanelNameList;    // the names of those windows, in the same order
 };

@@ -47,13 +47,19 @@ void OperPlayerTeamCreate::DoOperation(int32_t gameClassId, GameListType type, i
 
 void OperPlayerTeamJoin::DoOperation(int32_t teamId, int32_t faction,
                                      const Ref<TeamPlayerGetPublishDataRequest>& condition, Callback<void()> callback,
-                                     Callback<void(int32_t)> failedCallback) {
+                                     Callback<void(int32_t)> failedCallback, int32_t inviterId) {
   if (auto team = MeManager::MainTeam(); team && team->Id == teamId) return callback();
   auto req = New<PlayerTeamJoinRequest>();
   req->TeamId = teamId;
   req->Faction = faction;
   req->condition = condition;
   auto refused = [=](const Ref<ResponseData>& rep, int32_t errCode) {
+    // Two players have invited each other and accept at the same time. The inviter is in the player's team by now, so
+    // his own one has ended, and both are where they want to be.
+    auto team = MeManager::MainTeam();
+    bool isTogether = inviterId != 0 && team && team->FindPlayerInfo(inviterId);
+    if (errCode == ErrCode::TEAM_NOT_EXISTS && isTogether) return callback();
+
     switch (errCode) {  // These have texts that help the player. Of all others he only learns that he couldn't join.
       case ErrCode::TEAM_NOT_EXISTS:
       case ErrCode::TEAM_NOT_IDLE:

@@ -16,8 +16,10 @@ struct OperPlayerTeamCreate {
 };
 struct OperPlayerTeamJoin {
   // `teamId` -1 joins any published team that meets the condition. When `callback` comes, MeManager has the team.
+  // `inviterId`: who has invited the player; 0 when he comes by himself.
   static void DoOperation(int32_t teamId, int32_t faction, const Ref<TeamPlayerGetPublishDataRequest>& condition,
-                          Callback<void()> callback, Callback<void(int32_t errCode)> failedCallback = {});
+                          Callback<void()> callback, Callback<void(int32_t errCode)> failedCallback = {},
+                          int32_t inviterId = 0);
 };
 
 // ---- a refusal of these is silent

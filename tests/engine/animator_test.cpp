@@ -12,6 +12,7 @@ namespace {
 class Witness : public Component {
  public:
   std::string heard;
+  double share = 0;
   std::function<void()> onShown, onIdleLeft;  // each is called once
   void OnShown() {
     heard += "shown ";
@@ -24,7 +25,7 @@ class Witness : public Component {
     if (auto once = std::exchange(onIdleLeft, {})) once();
   }
   MESSAGES(OnShown)
-  COMPONENT(Witness, Component)
+  COMPONENT(Witness, Component, share)
 };
 REGISTER_COMPONENT(Witness)
 
@@ -162,7 +163,7 @@ TEST_F(Animators, TracksWriteMembersByName) {
   Use(R"({"layers": [{"states": {"rest": {}, "grow": {"tracks": {
     "Panel:scale": [[0, 0.5], [1, 1.5]], "Panel:Label.color": [[0, "#FF0000"], [1, "#0000FF"]],
     "Panel:Label.text": [[0, "low"], [0.5, "high"]], "Panel:rect.size": [[0, [10, 20]], [1, [30, 20]]],
-    "position": [[0, [0, 0, 0]], [1, [0, 8, 0]]]}}}}]})");
+    "position": [[0, [0, 0, 0]], [1, [0, 8, 0]]], "Witness.share": [[0, 0], [1, 0.5]]}}}}]})");
   animator->Play("grow");
   animator->Step(0);
   EXPECT_EQ(child->LocalScale(), Vector3(0.5f, 0.5f, 0.5f));
@@ -173,6 +174,7 @@ TEST_F(Animators, TracksWriteMembersByName) {
   EXPECT_EQ(label->text, "high");
   EXPECT_EQ(child->rect->Size(), Vector2(20, 20));
   EXPECT_EQ(node->LocalPosition(), Vector3(0, 4, 0));
+  EXPECT_EQ(witness->share, 0.25);
   animator->Play("grow", 0, 0.75f);
   animator->Step(0);
   EXPECT_EQ(child->rect->Size(), Vector2(25, 20));

@@ -47,6 +47,29 @@ TEST_P(ComingBack, HeFindsTheMatchAsItIsNow) {
 }
 INSTANTIATE_TEST_SUITE_P(, ComingBack, testing::Values(1, 4, 7, 11, 15), testing::PrintToStringParamName());
 
+// The phone has slept, and only the link to his match has outlasted that.
+TEST_F(MatchPlayers, WhoseClientSeemedDeadPlaysOnWhenItIsHeardAgain) {
+  ASSERT_TRUE(EnterLobby());
+  OtherMatchClient bob(*this, "bob", {.dpMode = TavNetwork::Kcp, .enableHeartBeat = false});
+  auto& match = games.CreateMatch({.gameClassId = 1, .seats = {{Me().Id, 0}, {bob.id, 0}}});
+  ASSERT_TRUE(bob.JoinMatch());
+  auto& seat = *match.SeatOf(bob.id);
+  auto speak = [&] { bob.SendCommand(ReqType::GAME_CLIENT_READY, New<GameRequestData>()); };
+  ASSERT_TRUE(WaitUntil([&] {
+    speak();
+    return match.phase == sim::Match::Phase::Playing;
+  }));
+  Wait(3);
+  EXPECT_FALSE(seat.fighter->robot) << "he still has his player link";
+  bob.link.Close();
+  ASSERT_TRUE(WaitUntil([&] { return seat.fighter->robot && seat.player->GameConn == -1; }, 4));
+
+  auto starts = bob.CountPushes(MsgType::GAME_START);
+  speak();
+  EXPECT_TRUE(WaitUntil([&] { return !seat.fighter->robot && seat.player->GameConn == 1; }, 1));
+  EXPECT_EQ(bob.CountPushes(MsgType::GAME_START), starts + 1) << "he hasn't heard what has happened meanwhile";
+}
+
 // His next match is announced while his client still asks to leave the last one, which is over.
 TEST_F(MatchPlayers, WhoLeavesAResultKeepsTheMatchThatBeginsJustThen) {
   ASSERT_TRUE(EnterLobby());

@@ -111,6 +111,30 @@ TEST_F(GuildLife, InvitesIsChangedAndRenamed) {
   EXPECT_EQ(Me().GetCollectionAmount(25005), MeOnServer().GetCollectionAmount(25005));
 }
 
+TEST_F(GuildLife, TwoLeadersChangeItsSettingsAtOnce) {
+  Found();
+  OtherClient bob(*this, "bob");
+  bob.SendRequest(ReqType::PLAYER_ENTER_GUILD, Me().GuildId);
+  Click("ApplicantList");
+  Click("PassBtn");
+  ASSERT_TRUE(WaitUntil([&] { return MeManager::MainGuild()->IsMember(bob.id); }, 5));
+  OperPlayerSetGuildViceCaptain::DoOperation(bob.id, true);
+  Click("EditBtn");
+  Type("GuildModifierUI/Notice", "Hello");
+
+  auto saves = New<GuildModiferRequest>();
+  saves->GuildIcon = MeManager::MainGuild()->Icon;
+  saves->GuildNotice = "Bob's notice";
+  saves->JoinLimitType = static_cast<int32_t>(GuildJoinLimitType::Closed);
+  ASSERT_EQ(bob.SendRequest(ReqType::PLAYER_MODIFER_GUILD, saves).errCode, 0);
+  ASSERT_TRUE(WaitUntil([] { return FindVisible("CloseToggle")->Get<Toggle>()->IsOn(); }, 5));
+  Click("SaveBtn");
+  ASSERT_TRUE(Reads("GuildPanel/Notice", "Hello"));
+  auto& guild = *MeManager::MainGuild();
+  EXPECT_EQ(guild.JoinLimitType, GuildJoinLimitType::Closed);
+  EXPECT_FALSE(guild.AllowChallenge);
+}
+
 TEST_F(GuildLife, IsFoundAppliedToLeftAndInvitesAgain) {
   OtherClient bob(*this, "bob");
   int32_t id = Founds(bob, GuildJoinLimitType::Invite);

@@ -168,6 +168,25 @@ TEST_F(Tournaments, AFriendWhoseLinkIsCutAtTheStartStillWinsWithHisMate) {
   EXPECT_FALSE(told.RewardList.empty());
 }
 
+TEST_F(Tournaments, WhoHasLeftTheGameOfHisTeamIsNotAskedWhetherToGiveUp) {
+  OtherMatchClient bob(*this, "bob");
+  SignUp("Cup100");
+  auto join = New<PlayerTeamJoinRequest>();
+  join->TeamId = MeManager::MainTeam()->Id;
+  EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_TEAM_JOIN, join).errCode, 0);
+  Begin();
+  clock.Advance(20'000);
+  ASSERT_TRUE(WaitForScene("Garden"));
+  EXPECT_TRUE(bob.JoinMatch());
+  ASSERT_TRUE(WaitUntil([] { return MeManager::MainGame()->Started; }));
+  LobbyManager::ExitToLobby();
+  ASSERT_TRUE(WaitForScene("NewLobby"));
+  if (!IsOpen("CompetitionGroupPanel")) CompetitionStateManager::OpenOwnGroup(false, {});
+  Click("CompetitionGroupPanel/TeamUI/ExitBtn");
+  EXPECT_TRUE(IsTold("PLAYER_COMPETITION_TEAM_STATUS_NOT_WAIT"));
+  EXPECT_FALSE(IsOpen("ConfirmDialog"));
+}
+
 TEST_F(Tournaments, TheNextOpponentIsWatchedLiveAndTheOwnGameAgain) {
   for (int32_t id = 101; LocalServer::IsSamplePlayer(id); ++id)
     server.GetPlayerToChange(id).RefuseObserve = true;  // in a cup no more

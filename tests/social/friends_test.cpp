@@ -10,6 +10,7 @@
 #include "protocol/req_type.h"
 #include "server/game/game_service.h"
 #include "server/game/match.h"
+#include "server/game/robot.h"
 #include "server/relations.h"
 #include "server/rewards.h"
 #include "social/friends_manager.h"
@@ -503,6 +504,21 @@ TEST_F(Friends, AreNamedWhenTheyDropOutOfAMatchAndComeBack) {
   EXPECT_TRUE(isTold("match_friend_back"));
   server.Get<GameService>().Leave(bob.id);
   EXPECT_TRUE(isTold("match_friend_left"));
+}
+
+TEST_F(Friends, ARobotSoonPlaysForOneWhoseClientHasDied) {
+  OtherMatchClient bob(*this, "bob", {.dpMode = TavNetwork::Kcp});
+  auto& match = server.Get<GameService>().CreateMatch({.gameClassId = 1, .seats = {{Me().Id, 0}, {bob.id, 0}}});
+  ASSERT_TRUE(bob.JoinMatch());
+  ASSERT_TRUE(WaitUntil([] { return MeManager::MainGame() && MeManager::MainGame()->Started; }));
+  ASSERT_TRUE(WaitFor("Messages/Mine"));
+  auto hasRobot = [&] { return bool(match.SeatOf(bob.id)->fighter->robot); };
+  bob.link.Close();
+  Wait(6);
+  EXPECT_FALSE(hasRobot()) << "the link to the match still stands";
+  bob.Die();
+  EXPECT_TRUE(WaitUntil(hasRobot, 4));
+  EXPECT_TRUE(Reads("Messages/Mine", LanguageManager::GetText("match_friend_lost", "")));
 }
 
 TEST_F(Friends, OnlyAReportThatIsTakenMarksThePlayerOfAMatch) {

@@ -1,5 +1,5 @@
 #pragma once
-// A visitor who also plays: he links to the game server as any client does, over TCP.
+// A visitor who also plays: he links to the game server as any client does.
 
 #include "protocol/req_type.h"
 #include "server/game/match.h"
@@ -7,7 +7,11 @@
 
 class OtherMatchClient : public OtherClient {
  public:
-  OtherMatchClient(ClientTest& test, const Text& login) : OtherClient(test, login), myTest(test) {}
+  // `gameLink`: how he links to his match; by default over TCP.
+  OtherMatchClient(ClientTest& test, const Text& login, const NetConfig& gameLink = {})
+      : OtherClient(test, login), myTest(test) {
+    myGame.Init(gameLink);
+  }
 
   // Into the match that has been started for him. These give error codes.
   int32_t Connect(int32_t wrongBy = 0) {
@@ -25,6 +29,12 @@ class OtherMatchClient : public OtherClient {
   }
   int32_t SendCommand(int32_t reqType, const Payload& req) { return Send(ServerFront::kGameManager + 1, reqType, req); }
   bool JoinMatch() { return Connect() == 0 && SendCommand(ReqType::GAME_CLIENT_READY, New<GameRequestData>()) == 0; }
+
+  // As when the app ends: its links say no farewell. The server hears of the end of one over TCP, but not over KCP.
+  void Die() {
+    link.Close();
+    myGame.Close();
+  }
 
   int64_t CountPushes(int32_t msgType) {  // how often, on either link
     link.Update();

@@ -140,6 +140,57 @@ TEST_F(Teams, WhoAcceptsTooLateStaysInHisTeam) {
   EXPECT_TRUE(Mine().Id == own && IsOpen("TeamPanel"));
 }
 
+// The invitation comes while the player's own team is being made.
+TEST_F(Teams, AnInvitationStaysAboveTheOwnTeamAndBothMayAccept) {
+  ASSERT_TRUE(EnterLobby());
+  OtherClient other(*this, "other");
+  other.SendRequest(ReqType::PLAYER_TEAM_CREATE, Make<PlayerTeamCreateRequest>([](auto& req) { req.GameClassId = 1; }));
+  other.SendRequest(ReqType::PLAYER_TEAM_INVITE,
+                    Make<PlayerTeamInviteRequest>([](auto& req) { req.TargetPlayerId = Me().Id; }));
+  ASSERT_TRUE(WaitFor("InvitePanel"));
+  OperPlayerTeamCreate::DoOperation(/*gameClassId=*/1, GameListType::Joy, /*entryId=*/-1, kAnyFaction, /*costId=*/0);
+  ASSERT_TRUE(WaitFor("TeamPanel/StartBtn"));
+  Wait(0.5);
+  SavePicture("invitation_above_team");
+  ASSERT_TRUE(IsTouchable(*FindVisible("InvitePanel/AcceptBtn")));
+
+  int32_t own = Mine().Id;
+  other.SendRequest(ReqType::PLAYER_TEAM_JOIN, Make<PlayerTeamJoinRequest>([&](auto& req) { req.TeamId = own; }));
+  Click("InvitePanel/AcceptBtn");
+  Wait(0.5);
+  EXPECT_FALSE(FindVisible("MessageDialog")) << "they are together";
+  EXPECT_TRUE(IsOpen("TeamPanel") && Mine().Id == own && Mine().FindPlayerInfo(other.id));
+}
+
+TEST_F(Teams, TheQuestionWhetherToLeaveWarnsTheHostAndGoesWithTheTeam) {
+  ASSERT_TRUE(EnterLobby());
+  OtherClient other(*this, "other");
+  auto makesRoom = Make<PlayerTeamCreateRequest>([](auto& req) {
+    req.GameClassId = 1;
+    req.GameType = GameListType::Private;
+  });
+  other.SendRequest(ReqType::PLAYER_TEAM_CREATE, makesRoom);
+  other.SendRequest(ReqType::PLAYER_TEAM_INVITE,
+                    Make<PlayerTeamInviteRequest>([](auto& req) { req.TargetPlayerId = Me().Id; }));
+  Click("InvitePanel/AcceptBtn");
+  Click("TeamPanel/BtnBack");
+  ASSERT_TRUE(WaitFor("ConfirmDialog"));
+  EXPECT_EQ(TextOf("ConfirmDialog/Content"), LanguageManager::GetText("msg_leave_team"));
+  other.SendRequest(ReqType::PLAYER_TEAM_KICK,
+                    Make<PlayerTeamKickRequest>([](auto& req) { req.TargetPlayerId = Me().Id; }));
+  EXPECT_TRUE(WaitUntil([] { return !IsOpen("ConfirmDialog") && !IsOpen("TeamPanel"); }, 5));
+
+  OperPlayerTeamCreate::DoOperation(/*gameClassId=*/1, GameListType::Private, /*entryId=*/-1, kAnyFaction,
+                                    /*costId=*/0);
+  ASSERT_TRUE(WaitFor("TeamPanel"));
+  other.SendRequest(ReqType::PLAYER_TEAM_JOIN, Make<PlayerTeamJoinRequest>([](auto& req) { req.TeamId = Mine().Id; }));
+  Click("TeamPanel/BtnBack");
+  ASSERT_TRUE(WaitFor("ConfirmDialog"));
+  Wait(0.5);
+  SavePicture("host_leaves");
+  EXPECT_NE(TextOf("ConfirmDialog/Content").find(LanguageManager::GetText("msg_leave_ends_team")), std::string::npos);
+}
+
 TEST_F(Teams, AnUnreadableTimeOfTheLastInvitationBarsNobody) {
   ASSERT_TRUE(EnterLobby());
   for (int32_t i = 0; i < LocalServer::kSampleCount; ++i)

@@ -57,6 +57,7 @@ Map<int32_t, Create> Kinds() {
 
 }  // namespace
 
+// Makes the action that plays this record, ready to be started. Null if there is none for it.
 Ref<BaseAction> ActionUtils::CreateActionByEntity(const Ref<ActionEntity>& entity, ActionAgent& aa) {
   static const auto kinds = Kinds();
   auto* create = kinds.Find(int32_t{entity->GetOpCode()});

@@ -7,6 +7,7 @@
 
 namespace {
 
+// Plays what the record names and, if it wants that, what all deaths share.
 template <class Record>
 EffectHandle DeathEffects(const Record& record, Node* victim) {
   Node* killer = NodeOf(FindObject(record.SourceInfo.Id));
@@ -85,6 +86,7 @@ void FakeDieAction::EndImpl(bool, BaseAction*) {
   myCharacter->SetHp(myEntity.To<FakeDieActionEntity>().RebornHP, ChangeHpType::None);
 }
 
+// Who comes back to life gets health. A character may lose experience by it.
 void ReliveAction::StartImpl() {
   auto* object = dynamic_cast<IBattleObject*>(myObject.get());
   if (!object) return;

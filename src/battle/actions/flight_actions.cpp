@@ -70,6 +70,7 @@ void WeaponCatchAction::SetHolding(bool holding) {
   if (myHoldsCharacter && weapon) weapon->AnimatorSetBool("attack", holding);
 }
 
+// An object has dropped this weapon, which hops from there to its own place.
 void WeaponDropAction::StartImpl() {
   TimedAction::StartImpl();
   myPlace = {myObject->myEntity->Pos(), myObject->myEntity->Rot()};
@@ -93,6 +94,8 @@ void WeaponDropAction::EndImpl(bool, BaseAction*) {
   Place(*myObject, myPlace.pos, myPlace.rot);
 }
 
+// A character or a weapon hangs in another weapon now, as in a net. The character is still seen there, the weapon
+// isn't.
 void CatchedByWeaponAction::StartImpl() {
   myWeapon = dynamic_cast<Weapon*>(myObject.get());
   myCatchWeapon = FindObject<Weapon>(myCatchedEntity->CatchWeaponId);
@@ -259,6 +262,7 @@ void CatchedByWeaponPartAction::StartImpl() {
   if (myCharacter) myCharacter->myAnimationController->OnCatched();
   BlockMovement(myCharacter);
   myWeapon = FindObject<Weapon>(myCatchedEntity->CatchWeaponId);
+  // This tells when the part is back on the weapon.
   myWeapon->myActionAgent->OnActionEnd.Add(this, &CatchedByWeaponPartAction::MyActionAgent_OnActionEnd);
   UpdateImpl();
 }

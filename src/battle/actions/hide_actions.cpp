@@ -44,6 +44,7 @@ void HideAction::SetState(HideState state) {
   myCharacter->SetCircleNodeVisible(shown, CircleNodeVisibleFlag::FADE);  // the round shadow at his feet
 }
 
+// Hides a weapon by the same effect as its owner, or shows it again.
 void HideAction::SetState(Weapon* weapon, HideState state) {
   if (!weapon || !weapon->myEntity) return;
   auto& effect = myWeaponTriggerDict[weapon->myEntity->Id];
@@ -117,6 +118,7 @@ List<Ref<CharacterEntity>> RoofHideAction::GetUnderRoof(int32_t roofId) const {
 
 // ---- grass
 
+// The character has gone into grass. The shadow at his feet would give him away.
 void GrassHideAction::StartImpl() {
   myGrass = FindObject<Grass>(myGrassHideActionEntity->GrassId);
   if (!myGrass) return;
@@ -130,6 +132,7 @@ void GrassHideAction::Release() {
   myCharacter->SetCircleNodeVisible(true, CircleNodeVisibleFlag::GRASS);
 }
 
+// The same for grass that is a cell of the ground, and no object.
 void GridTerrainGrassHideAction::StartImpl() {
   auto& terrain = MeManager::MainGame()->GridTerrain;
   if (terrain) myGrass = terrain->GetTerrain(myGrassHideActionEntity->Grid).As<GridTerrainGrassEntity>();

@@ -101,7 +101,7 @@ static void MsgGameHit(Game& game, const HitMsg& msg) {
     TellDamage(game, target, source, msg.DamageValue, hit.UseGlobalDamageAnimation);
   }
 
-  if (scenario)
+  if (scenario)  // Some blows end other effects of their skill.
     for (auto& name : hit.DestroyTriggerNames) scenario->GetNamedTrigger(name).End();
   ShowHit(msg, hit, target, source, scenario);
   if (scenario && target.character && target.battle->GetHp() <= 0)

@@ -102,6 +102,8 @@ void SkillMoveAction::StartImpl() {
   myEffect = PlayEffect(record.EffectId);
 }
 
+// With NavMove the character is shoved over the ground, where walls stop him. Otherwise he is set to each point of his
+// way.
 void SkillMoveAction::UpdateImpl() {
   PathPose pose = PoseAt(*mySkillActionEntity, RealSecondsSince(StartTime), myFrom);
   if (mySkillActionEntity->NavMove) {
@@ -279,6 +281,7 @@ void LinearFlyAction::StartImpl() {
   if (myRestored) myDist = flown;
 }
 
+// A flight with a recorded track follows that. Any other one leads straight on, while the character spins.
 void LinearFlyAction::UpdateImpl() {
   auto& record = *myLinearFlyEntity;
   if (myHasTrack) {

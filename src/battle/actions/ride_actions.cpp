@@ -54,6 +54,8 @@ void ControlAction::HandleMeCharacterUpdated(const Weak<MyCharacter>& oldChar, c
   MeManager::Instance()->SetMyControlCharacter(steered);
 }
 
+// The character no longer steers the other one. This also ends the status that he had for it, and the other one's
+// action.
 void ControlAction::Release() {
   myActionAgent->EndActionByCookie(myControlEntity->ControllerStatusCookie, /*isBreak=*/true);
   if (auto* other = RunningAs<BeenControlAction>(myBeenControlCharacter, myControlEntity->BeenControlActionCookie))

@@ -9,6 +9,7 @@ REGISTER_COMPONENT(RideManager)
 
 void RideManager::Created() { SetInstance(); }
 
+// Asks the server which mounts are near: now, and whenever the player gets another character.
 void RideManager::Started() {
   if (MeManager::MainCharacter()) UpdateAllCanRide();
   if (auto me = MeManager::Instance()) {

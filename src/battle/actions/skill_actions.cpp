@@ -110,6 +110,7 @@ void SkillAction::EndWeaponSkill(bool isBreak) {
 
 // ---- transfers
 
+// A skill takes the object to another place. With a MoveTime one sees it glide there; otherwise it is there at the end.
 void SkillTransferAction::StartImpl() {
   StatusAction::StartImpl();
   auto& record = *myTransferEntity;

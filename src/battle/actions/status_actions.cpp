@@ -68,6 +68,8 @@ void ShareUnlessTooDeep(int32_t& depth, const char* what, F step) {
 
 }  // namespace
 
+// The character shares with the source of this status: he is cured together with the source, who gets anger together
+// with him.
 void SyncStatusAction::StartImpl() {
   mySourceCharacter = FindObject<MyCharacter>(mySyncActionEntity->SourceInfo.Id);
   if (!mySourceCharacter) return;
@@ -331,6 +333,7 @@ void ScaleAction::EndImpl(bool, BaseAction*) {
 
 // ---- attaching
 
+// The character hides on another one, and goes where that one goes.
 void AttachAction::StartImpl() {
   StatusAction::StartImpl();
   myTarget = FindObject<MyCharacter>(myAttachEntity->TargetId);

@@ -246,8 +246,8 @@ void AnimationController::GetRumAnimInfo(const Vector3& moveDir, const Vector3& 
 // The character walks along `moveDir` and faces `turnDir`. While the parameter "block_move" is set, his body shows
 // something else than the run.
 void AnimationController::OnRun(const Vector3& moveDir, const Vector3& turnDir, float speed) {
-  if (speed < 0.01f) return;
-  if (myStartRunTime == 0) myStartRunTime = FrameTime::now;
+  if (speed < 0.01f) return;                                 // world units a second: nobody would see that he moves
+  if (myStartRunTime == 0) myStartRunTime = FrameTime::now;  // the first run of all, for StartRunFast
   Text animName = "run";
   int32_t turnParam = 0;
   auto weapon = CarriedWeapon();

@@ -168,6 +168,7 @@ void AttachAgent::GenerateBoneMap() {
   Utils::FillListByMapSort(myBoneMap, myBoneNameList, myBoneList);
 }
 
+// Makes a bone larger or smaller until RemoveBoneScale gets the number that this returns.
 int32_t AttachAgent::AddBoneScale(const Text& bone, float scale) {
   int32_t cookie = NewBoneScalerCookie();
   myBoneScale[bone][cookie] = scale;

@@ -38,6 +38,7 @@ void SoundAgent::PlaySound(CharacterSoundType type, int32_t index, bool force, C
   // Now and then an attack is shouted like a kill, and most small skills are cast in silence.
   if (type == Attack && !myKillSounds.empty() && VoicesAreOn() && Chance(0.2f)) type = Kill;
   if ((type == MeSkillSmall || type == EnemySkillSmall) && Chance(0.7f)) return;
+  // The same type isn't heard twice within a short time, and nothing cuts short what is more important.
   if (!force && type == myPreSoundType && FrameTime::now - myPrePlayTime < myMinDuration) return;
   if (myAudioSource->IsPlaying() && (priority < myPriority || (priority == myPriority && myPreCv))) return;
 
@@ -54,7 +55,8 @@ void SoundAgent::PlaySound(CharacterSoundType type, int32_t index, bool force, C
   myPreSoundType = type;
   myPriority = priority;
   int32_t chosen = clips->HasIndex(index) ? index : RandomUtils::Below(clips->Count());
-  Play((*clips)[chosen], own ? myVolume : myVolume * 0.7f);
+  constexpr float kOthersVolume = 0.7f;  // a share of the usual one, so that the player hears his own character best
+  Play((*clips)[chosen], own ? myVolume : myVolume * kOthersVolume);
 }
 
 void SoundAgent::PlaySound(const Ref<AudioClip>& clip, CharacterSoundPriority priority) {

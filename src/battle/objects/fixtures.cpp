@@ -94,7 +94,7 @@ void ActionBattleObject::HandleOnDamage(IBattleObject* source, int32_t damageVal
   auto current = myAnimator->CurrentState();
   // Nothing is to do if it shakes without end, or is about to begin.
   if (current.Is("damage") ? current.loop : myAnimator->NextState().Is("damage")) return;
-  myAnimator->CrossFade(current.Is("damage") ? "damage 0" : "damage", 0.1f);
+  myAnimator->CrossFade(current.Is("damage") ? "damage 0" : "damage", /*seconds=*/0.1f);
 }
 
 void ActionBattleObject::DoRemove(bool immediate) {

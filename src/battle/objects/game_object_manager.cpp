@@ -74,6 +74,8 @@ void GameObjectManager::Destroyed() { Resign(); }
 
 // ---- templates
 
+// The template of which the objects of this class are copies. It knows its class, and all its references are set, so
+// that no copy has to look for anything. Null if it can't be loaded.
 Weak<Node> GameObjectManager::GetRawObject(int32_t classID) {
   if (auto* known = myObjectPrefabMap.Find(classID)) return known->get();
   auto info = GameEntityManager::GetEntityInfo(classID);

@@ -131,6 +131,7 @@ void Accessory::SetVisible(bool value) {
   FireVisibleUpdated();
 }
 
+// Plays the effect that the template has for this type of action: myEffects holds one for each of myActionTypes.
 void Accessory::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {
   int index = myActionTypes.IndexOf(action.myType());
   if (myEffects.HasIndex(index) && !myActionEffectDict[action.myType()])
@@ -139,6 +140,7 @@ void Accessory::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {
 }
 
 void Accessory::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak) {
+  // This ends the effect, unless another action of the same type still runs.
   if (!myActionAgent->IsCurrentActionType(action.myType())) myActionEffectDict.erase(action.myType());
   LooseObject::MyActionAgent_OnActionEnd(obj, action, isBreak);
 }

@@ -118,8 +118,9 @@ void MoveAgent::EachFrame() {
   Vector3 step = fromStart - myWayDone;
   myWayDone = fromStart;
   DoMove(step, /*onGround=*/true, /*allowSplit=*/true);
+  constexpr float kArrived = 0.01f;  // world units before the end of the way
   // Only the player's own character slides on by himself. The server tells when others do.
-  if (myMoving && myMoveDist - moved <= 0.01f)
+  if (myMoving && myMoveDist - moved <= kArrived)
     Stop(node->Position(), /*allowSlide=*/myCharacter == MeManager::MainMoveCharacter());
   if (finished) mySliding = false;
 }
@@ -140,7 +141,8 @@ void MoveAgent::Slide() {
   Slide(node->Position(), CalcCurVector(), mySlideDec);
 }
 
-// Slides on from `startPos` with the velocity `vec`, which `Dec` brings to rest.
+// Slides on from `startPos` with the velocity `vec`, which `Dec` brings to rest. That is a move without a direction of
+// its own, which has only what is left of the one before.
 void MoveAgent::Slide(const Vector3& startPos, const Vector3& vec, int32_t Dec) {
   Stop(startPos, /*allowSlide=*/false);
   myDeceleration = Formula::Int2Float(Dec);

@@ -47,7 +47,7 @@ void MoveProphet::EachFrame() {
   float step = std::min(myMoveDist, FrameTime::delta * mySpeed);
   DoMove(myMoveDir * step, /*onGround=*/true);
   myMoveDist -= step;
-  if (myMoveDist <= 0.01f) Stop();
+  if (myMoveDist <= 0.01f) Stop();  // A centimetre more or less isn't seen.
 }
 
 // Moves the ghost by `dir`. On the ground it then goes down again, as it may have come over an edge.

@@ -45,7 +45,7 @@ void MyCharacter::FindMissingParts() {
     if (auto body = agent->GetBody(agent->myPreBody); body && !myAnimationController)
       myAnimationController = body->myAnimationController;
   }
-  ActionObject::FindMissingParts();
+  ActionObject::FindMissingParts();  // fills only what is still empty
 }
 
 void MyCharacter::DoStart() {
@@ -263,7 +263,7 @@ int64_t MyCharacter::GetLastSkillTime(int32_t skillId) const {
 
 // A running action may have put another skill into the slot than the character's own.
 int32_t MyCharacter::GetSkill(int32_t index) const {
-  for (auto* action : myActionAgent->GetActions<ICharacterSkillAction>())
+  for (auto* action : myActionAgent->GetActions<ICharacterSkillAction>())  // -1: this one leaves the slot alone
     if (int32_t skill = action->GetSkill(index); skill != -1) return skill;
   return myCharacterEntity()->CharacterInfo()->GetSkill(index);
 }

@@ -151,6 +151,7 @@ int32_t Weapon::GetWeaponSkinEffectTrigger() const {
   return skin ? skin->SkinTriggerId : 0;
 }
 
+// Sets or takes away one reason to hide the weapon. It is seen while there is none.
 void Weapon::SetVisible(bool shown, int32_t reason) {
   if (!VisibleFlag::SetShown(myHidingReasons, shown, reason)) return;
   ShowRenderers(Visible());
@@ -405,7 +406,7 @@ float Weapon::GetCD() const {
 
 // Starts a cool-down of `cd` seconds, which the properties of owner and kits may shorten.
 void Weapon::DoCd(float cd) {
-  if (cd < 0) cd = Weapon::GetCD();  // the usual one
+  if (cd < 0) cd = Weapon::GetCD();  // the usual one, also for guns whose GetCD is that of an aimed shot
   if (cd == 0) return;
   auto entity = myWeaponEntity();
   entity->RelativeLastSkillTime = entity->Game()->GetRelativeTime();

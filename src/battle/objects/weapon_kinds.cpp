@@ -53,6 +53,7 @@ void WeaponCatch::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {
   }
 }
 
+// Whatever was caught isn't in the net any more.
 void WeaponCatch::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak) {
   Weapon::MyActionAgent_OnActionEnd(obj, action, isBreak);
   auto* catching = action.As<WeaponCatchAction>();
@@ -379,6 +380,7 @@ static WeaponFlyAction* AsKickFlight(BaseAction& action) {
   return flight && flight->myWeaponFlyEntity->TrackName == "football2" ? flight : nullptr;
 }
 
+// While the ball lies about, an arrow shows where.
 void WeaponBall::DoStart() {
   WeaponNormal::DoStart();
   myActionAgent->OnActionEnd.Add(this, &WeaponBall::BallActionEndHandler);

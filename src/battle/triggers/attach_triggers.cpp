@@ -382,6 +382,7 @@ void AttachObjectTrigger::OnFadeOut(float) {
 // The effect begins to fade out, which takes `fadeoutTime` seconds.
 void AttachObjectTrigger::OnTriggerFadeout(float fadeoutTime) {
   Unregister();
+  // A message for components of the object that would fade with the effect. The client itself has none.
   if (run.object) run.object->Send("OnBreakRender", fadeoutTime);
   PlayFadeoutEffects();
   OnFadeOut(fadeoutTime);

@@ -9,7 +9,8 @@ static Weak<FollowCameraController> MatchCamera() { return FollowCameraControlle
 
 // Holds the camera's temporary setting, one at a time: it fades in from where the camera is, and out to the base one.
 struct CameraSettingTrigger : BaseTrigger {
-  float myFadeinTime = 0, mySmoothPart = 0.6f;
+  float myFadeinTime = 0;
+  float mySmoothPart = 0.6f;  // 0..1: the part of a fade in which it speeds up or slows down, if it has no curve
   AnimationCurve myFadeinCurve, myFadeoutCurve;
   struct {
     CameraSetting start, target, current, atFadeout;
@@ -41,6 +42,7 @@ REGISTER_COMPONENT(CameraDistTrigger)
 
 // Gives the camera to this effect alone. All kinds of this base count as one: a new one ends the one before.
 void CameraSettingTrigger::TakeCamera(CameraSetting start, CameraSetting target, float fadeinTime) {
+  // This is asked first: the effect before takes its own setting back when it ends, and the camera would jump.
   CameraSetting inForce = MatchCamera()->GetCurrentSetting();
   EndOthersInScene(ClassOf<CameraDistTrigger>(), /*immediate=*/true);
   run = {.start = start,
@@ -169,7 +171,8 @@ void CameraObserveTrigger::OnTriggerEnd() {
 // Shakes the camera for myTime seconds. The farther the effect is from what the camera follows, the weaker that is.
 struct CameraShakeSimpleTrigger : BaseTrigger {
   Vector3 myAmount{1, 1, 1};
-  float myTime = 0.5f, myHalfDis = 5;
+  float myTime = 0.5f;
+  float myHalfDis = 5;  // world units from what the camera follows at which the shake is half as strong
   bool ScaleBySkillScale = false, ScaleByGunDistanceScale = false;
   struct {
     ::Shake shake;

@@ -297,7 +297,7 @@ void TrackAnimationTrigger::OnTriggerEnd() {
 // Flies a recorded track, which leads along y, from the source to the target. Both are elements of the screen, and have
 // the effect's parent.
 struct TrackAnimationUITrigger : BaseTrigger {
-  float myStandardLength = 0;
+  float myStandardLength = 0;  // units of the screen that the track covers when it isn't stretched
   Vector3 myTargetOffset, mySourceOffset;
   Text myAnimationName;
   float mySpeed = 1, myDuration = 0, myDelayStart = 0;
@@ -320,6 +320,7 @@ void TrackAnimationUITrigger::OnTriggerStart() {
   };
   Vector3 from = TriggerKit::OffsetPosition(local(*mySource()), mySourceOffset);
   Vector3 toTarget = TriggerKit::OffsetPosition(local(*myTarget()), myTargetOffset) - from;
+  // In spite of its name the parameter "scaleOffset" is one more factor on the size of the track.
   run.origin = {from,
                 toTarget.Length() > kTiny ? Quaternion::FromToRotation(kUp, toTarget) : mySource()->LocalRotation(),
                 Param<Vector3>("scaleOffset").value_or(kOne) * (toTarget.Length() / myStandardLength)};
@@ -371,6 +372,7 @@ void MultiTrackTrigger::OnTriggerStart() {
   StartOne();
 }
 
+// Starts an effect whenever another interval is over. A slow frame doesn't delay those that follow.
 void MultiTrackTrigger::EachFrame() {
   if (!KeepRunningIf(bool(ParentSkillEntity()))) return;
   run.waited += FrameTime::delta;
@@ -435,6 +437,7 @@ void MultiTargetPosTrigger::LateFrame() {
 void MultiTargetPosTrigger::StartOne(const SkillEntity& skill) {
   float radius = HitAreaRadius * run.random.NextFloat();
   float angle = run.random.NextFloat() * 2 * std::numbers::pi_v<float>;
+  // What comes down is meant for a hit of HitRadius. Some hits are wider, by HitRadiusRange at most.
   float scale = HitRadiusRange > 0 ? 1 + run.random.NextFloat() * HitRadiusRange / std::max(kTiny, HitRadius) : 1;
   int32_t index = run.index++;
   // Only places and sizes are alike on all clients. Each client chooses the track itself.
@@ -451,6 +454,8 @@ void MultiTargetPosTrigger::StartOne(const SkillEntity& skill) {
 struct LinkBase : PositionTrigger {
   Text myStartBone, myEndBone;
   Vector3 myStartOffset, myEndOffset;
+  // World units by which the link is made longer. The first one also moves its beginning by as much towards the end,
+  // which is odd but meant so.
   float myStartLengthOffset = 0, myEndLengthOffset = 0;
   float myOriginalLinkLength = 10;  // length of the link's model along z, in world units
   struct {

@@ -35,7 +35,7 @@ struct SequenceTrigger : BaseTrigger {
     List<TriggerRun> children;
   } run;
   void OnTriggerFastForward(float time) override { run.elapsed += SpeedScale() * time; }
-  bool IsPooled() const override { return false; }
+  bool IsPooled() const override { return false; }  // Each run gets a new copy of the template.
   void OnTriggerStart() override;
   void EachFrame() override;
   void OnTriggerEnd() override;
@@ -138,6 +138,7 @@ void RepeatTrigger::EachFrame() {
   if (run.started > myRepeatTime && myRepeatTime >= 0) EndAndDestroy();
 }
 
+// The first interval begins when the delay is over, so that the first effect comes only after both.
 void RepeatTrigger::BeginInterval() {
   run.begun = true;
   run.elapsed = 0;

@@ -175,6 +175,7 @@ REGISTER_COMPONENT(DissolveTrigger)
 void DissolveTrigger::OnTriggerStart() {
   if (myEndBySource) Info().EndBySource();
   auto* listed = OwnRenderers<MyCharacter>(*mySource());
+  // What is no character may say itself which of its renderers count.
   if (auto object = mySource()->Get<IRendererObject>(); object && !listed) listed = &object->GetRenderers();
   float burntShare = isForward ? 0.f : 1.f;
   ApplyUntilEnd<DissolveObject>(ListedOrAll(listed, *mySource(), /*particles=*/false), burntShare, myStartAmmount,
@@ -314,6 +315,7 @@ static Ref<Material> BodyMaterial(const Node& owner) {
   return {};
 }
 
+// Here the parent object is the node of that other effect.
 void FollowSourceMatTrigger::OnTriggerStart() {
   auto* parent = TriggerKit::Get<TriggerInfo>(myParentObject());
   auto renderer = mySource()->GetBelow<ModelRenderer>();
@@ -492,7 +494,7 @@ void EffectColorTrigger::OnTriggerStart() {
   auto object = Tinted();
   if (!KeepRunningIf(bool(object))) return;
   for (auto& renderer : ListedOrAll(OwnRenderers<MyCharacter, Weapon>(*object), *object, /*particles=*/false)) {
-    try {
+    try {  // If one renderer fails, the others are still tinted.
       auto* tint = renderer->node->GetOrAdd<EffectColor>();
       if (!tint->mySco) {  // No other effect tints the renderer now, so this one decides how it is done.
         tint->myRenderer = renderer;

@@ -192,7 +192,8 @@ void ScaleSourceTrigger::OnTriggerEnd() {
 // Shakes the source for myTime seconds. The farther it is from what the camera follows, the less it shakes.
 struct SourceShakeTrigger : BaseTrigger {
   Vector3 myAmount{1, 1, 1};
-  float myTime = 0.5f, myHalfDis = 5;
+  float myTime = 0.5f;
+  float myHalfDis = 5;  // world units from what the camera follows at which the shake is half as strong
   struct {
     Shake shake;
     Vector3 startPos;
@@ -616,7 +617,7 @@ void WeaponScaleTrigger::ScaleAimMarks(float scale) {
     indicators->UpdateIndicateScale(scale);
 }
 
-// Lets a weapon that waits to be taken float and spin.
+// Lets a weapon that waits to be taken float up and down and spin, as far as its template says.
 struct WeaponSpawnTrigger : BaseTrigger {
   AnimationCurve myFloatCurve;
   float myFloatDuration = 0;

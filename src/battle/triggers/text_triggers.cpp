@@ -107,7 +107,8 @@ REGISTER_COMPONENT(CountdownTrigger)
 void CountdownTrigger::OnTriggerStart() {
   if (!KeepRunningIf(myPrefab && (!myIsUI || GameUIRoot::Instance()))) return;
 
-  // The seconds come from the template or a parameter, from the skill, or from an action of the source.
+  // The seconds come from the template or a parameter, from the skill, or from an action of the source. Each of
+  // these takes the place of those before it, but a list that the skill gives stays.
   auto skill = ParentSkillEntity();
   int32_t number = myUseSkillTimeOffset && skill ? ClampTo<int32_t>(std::nearbyint(skill->TimeOffset))
                                                  : Param<int32_t>("duration").value_or(myDuration);

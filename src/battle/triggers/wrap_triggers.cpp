@@ -102,7 +102,7 @@ REGISTER_COMPONENT(WrapControlBase)
 WrapBase::Choice WrapControlBase::On(const Weak<MyCharacter>& other) const {
   return {.child = OnlyIf(bool(other), myTrigger),
           .endsOnceStarted = myAutoDestroy,
-          .endsIfNotStarted = myAutoDestroy || !mySourceCharacter(),
+          .endsIfNotStarted = myAutoDestroy || !mySourceCharacter(),  // Only characters have partners.
           .source = NodeOf(other)};
 }
 

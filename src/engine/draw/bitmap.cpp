@@ -71,7 +71,7 @@ bool ReadJpeg(std::string_view bytes, Bitmap& image, unsigned longestSide, JpegE
   image = Bitmap(static_cast<int>(jpeg.image_width), static_cast<int>(jpeg.image_height));
   jpeg.out_color_space = JCS_EXT_RGBA;
   jpeg_start_decompress(&jpeg);
-  while (jpeg.output_scanline < jpeg.output_height) {
+  while (jpeg.output_scanline < jpeg.output_height) {  // from the highest row down; a Bitmap begins with the lowest
     auto* row = reinterpret_cast<JSAMPROW>(
         image.Data() +
         static_cast<size_t>(image.Height() - 1 - static_cast<int>(jpeg.output_scanline)) * image.Width());
@@ -97,7 +97,7 @@ bool WriteJpeg(const Bitmap& image, int quality, unsigned char** bytes, unsigned
   jpeg_set_defaults(&jpeg);
   jpeg_set_quality(&jpeg, quality, TRUE);
   jpeg_start_compress(&jpeg, TRUE);
-  for (int y = image.Height() - 1; y >= 0; --y) {
+  for (int y = image.Height() - 1; y >= 0; --y) {  // A JPEG file begins with the highest row.
     auto* row = reinterpret_cast<JSAMPROW>(const_cast<Pixel*>(image.Data() + static_cast<size_t>(y) * image.Width()));
     jpeg_write_scanlines(&jpeg, &row, 1);
   }

@@ -79,7 +79,7 @@ FontFamily::FontFamily(const std::string& family, bool bold) {
 
 FontFace* FontFamily::Open(Source& source) {
   if (source.face) return source.face.get();
-  static int faces = 0;
+  static int faces = 0;  // how many have been opened, which is the next one's id
   hb_blob_t* blob = hb_blob_create_from_file(source.file.c_str());
   unsigned length = 0;
   auto* data = reinterpret_cast<const FT_Byte*>(hb_blob_get_data(blob, &length));

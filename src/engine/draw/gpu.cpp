@@ -103,7 +103,7 @@ uint64_t Gpu::LastChange(const Texture* texture) {
 void Gpu::Forget(Texture* texture) {
   LastChanges().erase(texture);
   if (ourTarget != texture) return;
-  ourTarget = nullptr;
+  ourTarget = nullptr;  // Nothing can be drawn into a texture that goes.
   glBindFramebuffer(GL_FRAMEBUFFER, 0);
 }
 
@@ -158,7 +158,7 @@ uint32_t Gpu::Program(const std::string& vertex, const std::string& fragment,
 }
 
 void Gpu::GiveMemoryBack() {
-  constexpr int kFramesBetween = 15;  // half a second
+  constexpr int kFramesBetween = 15;  // a quarter of a second, or half of one at 30 frames a second
   static int frames = 0;
   ++frames;
   if (!hasLeftGaps || frames % kFramesBetween != 0) return;

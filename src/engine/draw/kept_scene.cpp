@@ -63,6 +63,7 @@ Rect KeptScene::AreaOf(std::span<const Vector3> points, float unitsAround) const
   }
   if (points.empty()) return {};
   Vector3 right{myWorldToCamera.At(0, 0), myWorldToCamera.At(0, 1), myWorldToCamera.At(0, 2)};
+  // The surroundings look largest at the nearest point.
   float pixelsAround = (PixelOf(nearestPoint + right * unitsAround) - PixelOf(nearestPoint)).Length();
   return Rect::Between(lowerLeft, upperRight).Grown(pixelsAround + 1).Intersection(Whole());
 }
@@ -77,7 +78,8 @@ void KeptScene::SetAreas(Body& body) const {
 
   std::vector<Vector3> corners;
   for (const MeshVertex& vertex : body.mesh->vertices) corners.push_back(body.toWorld.TransformPoint(vertex.position));
-  float outline = 0.01f * myView.screenSize.y;  // room for the line that may be drawn around the body
+  // Room for the line that may be drawn around the body. The shader makes it no wider than 0.008 of the height.
+  float outline = 0.01f * myView.screenSize.y;
   body.area = AreaOf(corners).Grown(outline).Intersection(Whole());
   body.shadow = {};
   bool hasShadow = body.shadows.casts && myLowestShaded <= myHighestShaded;  // Otherwise nothing takes shadows.

@@ -58,6 +58,7 @@ static std::vector<Vector3> OutlineCorners(const std::vector<MeshVertex>& vertic
   return corners;
 }
 
+// The next draw call draws this mesh. Its data go to the graphics processor only when they have changed.
 void Mesh::Bind() {
   if (!myArray) {
     glGenVertexArrays(1, &myArray);

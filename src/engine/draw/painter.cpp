@@ -23,6 +23,8 @@ void Painter::Begin(const Rect& area, const Ref<Texture>& target) {
   mySheet.pixelsPerUnit = {size.x / area.width, size.y / area.height};
 }
 
+// Begins to paint on these pixels (`part`) of the target. With `inWorld` the bodies that were drawn there hide what
+// lies behind them.
 void Painter::Start(const Matrix4& projection, const Ref<Texture>& target, const Rect& part, bool inWorld) {
   Reset(/*to=*/{});  // no transform, and plain colours
   myClips.clear();
@@ -334,7 +336,7 @@ void Painter::Line(std::span<const Vector2> points, float width, Color color, bo
   // Each piece is a box without ends, so that its sides are smooth.
   Vertex pen = MakePen(/*texture=*/{}, color);
   pen.shaped = true;
-  pen.half = {1e6f, width / 2};
+  pen.half = {1e6f, width / 2};            // so long that its ends are never in sight
   float reach = width / 2 + PixelWidth();  // from the middle of the line to where its smooth edge ends
   size_t count = points.size(), pieces = closed ? count : count - 1;
   auto leftOf = [&](size_t piece) {  // the direction to the left of a piece, 1 long
@@ -415,7 +417,7 @@ void Painter::Text(Vector2 topLeft, const TextLayout& text, const TextLook& look
       pen.color = plainColor;
     }
   };
-  auto& widest = drawn.outline.empty() ? drawn.text : drawn.outline;
+  auto& widest = drawn.outline.empty() ? drawn.text : drawn.outline;  // It casts the shadow.
   Color shadow = look.shadow.WithAlpha(look.shadow.a * look.color.a);
   Color outline = look.outline.WithAlpha(look.outline.a * look.color.a);
   if (look.shadow.a > 0) draw(widest, look.shadowOffset, shadow, /*usesOwnColors=*/false);

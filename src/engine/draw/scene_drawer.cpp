@@ -71,7 +71,7 @@ void SceneDrawer::Begin(const CameraView& camera, const Lighting& light) {
   myMayBeKept = fillsScreen && Gpu::TakesBackground();
   if (!myMayBeKept) return;
   myKeptScene.Begin(camera, light, /*shadowBlur=*/2 * myShadowPixel);
-  StartPainter();
+  StartPainter();  // Paint needs it at once, to find out what has changed.
 }
 
 // Aims the sun's view at a ball around what the camera sees. A ball stays as large when the camera turns, and it is
@@ -252,8 +252,8 @@ void SceneDrawer::End() {
     }
     if (myCasters.empty()) myLight.shadowSize = 0;
     bool isWhole = !changed;
-    bool hasShadows = myLight.shadowSize <= 0 || (isWhole && TakeLastShadows());
-    if (!hasShadows) CastShadows(isWhole);
+    bool needsNewShadows = myLight.shadowSize > 0 && !(isWhole && TakeLastShadows());
+    if (needsNewShadows) CastShadows(isWhole);
   }
 
   if (changed) {

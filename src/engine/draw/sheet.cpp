@@ -217,7 +217,7 @@ void DrawBatches(const Sheet& sheet, const F& draw) {
   glDisable(GL_CULL_FACE);
   if (sheet.inWorld) Gpu::NeedDepth();
   (sheet.inWorld ? glEnable : glDisable)(GL_DEPTH_TEST);
-  glDepthMask(false);
+  glDepthMask(false);  // Shapes may let through what lies behind them, so they hide nothing that comes later.
   auto& batches = sheet.batches;
   for (size_t i = 0; i < batches.size(); ++i)
     draw(batches[i], i + 1 < batches.size() ? batches[i + 1].firstIndex : indices.size());

@@ -78,6 +78,7 @@ auto FindCover(std::vector<Item>& items) {
   return found == items.rend() ? items.end() : std::prev(found.base());  // the found one itself, as a forward iterator
 }
 
+// Takes back what the graphic before has set, and sets what this one's material asks for.
 void SetLook(Painter& painter, const Graphic& graphic, const PaintState& state) {
   painter.tint = state.tint;
   painter.grey = state.grey;
@@ -123,7 +124,7 @@ void Canvas::LateFrame() {
   bool isFirst = sCanvases.front() == this;
   if (isFirst) Pointers::EachFrame();  // once for all canvases
   Layout::RebuildPending();
-  myReady = true;
+  myReady = true;  // It is laid out by now, so it can be drawn.
 }
 
 bool Canvas::CoversScreen() {
@@ -137,7 +138,7 @@ void Canvas::Draw(int32_t firstOrder, int32_t lastOrder) {
   Vector2 size = Size();
   auto& items = CollectAll([](const Canvas& canvas) { return canvas.myReady; });
   auto cover = FindCover(items);
-  if (cover != items.end()) items.erase(items.begin(), cover);
+  if (cover != items.end()) items.erase(items.begin(), cover);  // Nobody would see what lies below it.
   const Rect screen{-size.x / 2, -size.y / 2, size.x, size.y};
   painter.Begin(screen);
 

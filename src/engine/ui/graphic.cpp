@@ -75,7 +75,7 @@ void Label::Paint(Painter& painter, const Rect&) {
   auto& theme = Theme::Of(role);
   TextLook look(theme.color * color);
   look.outline = outline.a > 0 ? outline : theme.outlineColor;
-  look.outline.a *= color.a;
+  look.outline.a *= color.a;  // It fades together with the text.
   Rect area = TextArea();
   painter.Text({area.x, area.Top()}, *GetLayout(), look);
 }
@@ -110,7 +110,7 @@ void Picture::SetNativeSize() {
 }
 
 void Picture::Paint(Painter& painter, const Rect& area) {
-  if (!sprite) return Theme::Draw(painter, box, area, color, fillAmount);
+  if (!sprite) return Theme::Draw(painter, box, area, color, fillAmount);  // a shape of the theme
   Rect shown = keepAspect ? WithAspect(area, sprite->rect.Size()) : area;
   switch (mode) {
     case PictureMode::Simple:
@@ -130,8 +130,10 @@ void Picture::Paint(Painter& painter, const Rect& area) {
 }
 
 bool Picture::IsHit(Vector2 local) const {
+  // All of it catches touches, unless hitAlpha asks for an opaque pixel and there is one to be looked at.
   if (hitAlpha <= 0 || !sprite || !sprite->texture || !Screen::HasGraphics()) return true;
   Rect area = node->rect->Area();
+  // the pixel of the texture that was touched
   int x = static_cast<int>(sprite->rect.x + (local.x - area.x) / area.width * sprite->rect.width);
   int y = static_cast<int>(sprite->rect.y + (local.y - area.y) / area.height * sprite->rect.height);
   // The graphics processor has the texture, and takes long to give it back. So the last one asked for is kept.

@@ -149,6 +149,7 @@ void InputField::Key(KeyCode key) {
     case KeyCode::Return:
       if (multiline) return Replace(myCaret, myCaret, "\n");
       StopEditing();
+      // A component beside the field may press a button then.
       return node->Send("OnReturn");
     case KeyCode::V:  // Letters come by Type. With Ctrl the key pastes.
       if (char* pasted = isControlHeld ? SDL_GetClipboardText() : nullptr) {
@@ -262,9 +263,12 @@ void InputField::PlaceCaret() {
     // editing ends.
     float caret = CaretX(), width = rect.Width(), caretAtEnd = width - caret - kRoomForCaret;
     float& textX = data.position.x;
-    textX = myFocused ? std::min(0.f, std::max(textX, caretAtEnd)) : 0;
-    if (myFocused && caret + textX < 0) textX = -caret;
-    if (myFocused && caret > width) textX = caretAtEnd;
+    if (!myFocused)
+      textX = 0;
+    else if (caret > width)
+      textX = caretAtEnd;
+    else  // The caret has room again, so that the text moves back.
+      textX = std::min(0.f, std::max({textX, caretAtEnd, -caret}));
     rect.Set(data);
   }
   auto layout = myTyped->GetLayout();

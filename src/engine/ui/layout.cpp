@@ -65,7 +65,8 @@ void Layout::ArrangeTree(Node& node, int axis) {
 
 void Layout::RebuildNow(Node* node) {
   if (!node->IsActive() || !node->rect) return;
-  struct Rebuilding {  // ends also when something throws
+  // While this lives, RebuildLater leaves these nodes alone. It ends also when something throws.
+  struct Rebuilding {
     Node* outer;
     explicit Rebuilding(Node* node) : outer(std::exchange(sRebuilding, node)) {}
     ~Rebuilding() { sRebuilding = outer; }

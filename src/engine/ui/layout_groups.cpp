@@ -173,7 +173,7 @@ void GridGroup::Measure(int axis) {
     least = wanted = isFixedAxis ? fixedCount : std::ceil(count / fixedCount - kRoundingError);
   } else if (axis == 0) {
     least = 1;
-    wanted = std::ceil(std::sqrt(count));
+    wanted = std::ceil(std::sqrt(count));  // about as many columns as rows
   } else {
     // The width is known by now, as layouts set it before they measure heights.
     least = wanted = std::ceil(count / static_cast<float>(CellsThatFit(/*axis=*/0)));

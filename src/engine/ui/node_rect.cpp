@@ -69,7 +69,7 @@ void NodeRect::Read(const Json& json) {
         margins[i] = static_cast<float>(fill->AsArray()[i].AsNumber());
     data.anchorMin = {0, 0};
     data.anchorMax = {1, 1};
-    data.size = {-margins[0] - margins[2], -margins[1] - margins[3]};
+    data.size = {-margins[0] - margins[2], -margins[1] - margins[3]};  // so much less than the parent's
     data.position = Vector2{margins[0], margins[1]} + data.pivot * data.size;
   }
   if (auto* name = json.Find("anchor")) {

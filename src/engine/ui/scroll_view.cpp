@@ -101,7 +101,7 @@ Vector2 ScrollView::NormalizedPosition() {
     float range = myContentBounds.Size()[axis] - myViewBounds.Size()[axis];
     float scrolled = myViewBounds.Min()[axis] - myContentBounds.Min()[axis];
     // Content that fits is at its upper and left end, or at its right end if it sticks out on the left.
-    bool fits = range <= 0.01f;
+    bool fits = range <= 0.01f;  // with room for rounding errors
     if (!fits)
       position[axis] = scrolled / range;
     else
@@ -122,7 +122,7 @@ void ScrollView::SetNormalizedPosition(int axis, float position) {
   float wanted = myViewBounds.Min()[axis] - position * range;              // place of the content's left or lower edge
   Vector2 contentPosition = myContent->rect->Position();
   float moved = wanted - myContentBounds.Min()[axis];
-  if (std::abs(moved) < 0.01f) return;
+  if (std::abs(moved) < 0.01f) return;  // It is there already, but for a rounding error.
   contentPosition[axis] += moved;
   myContent->rect->SetPosition(contentPosition);
   myVelocity[axis] = 0;

@@ -124,6 +124,7 @@ void Theme::Draw(Painter& painter, BoxStyle style, const Rect& whole, Color colo
   if (isSign) return DrawSign(painter, style, area, color);
 
   if (shape.shadow > 0) {
+    // The light comes from above, so the shadow lies a little lower than the box.
     Rect below{area.x, area.y - shape.shadowSize * 0.35f, area.width, area.height};
     auto shadow = BoxLook::Shadow(Color{0, 0, 0.05f, shape.shadow * color.a}, shape.shadowSize, radius);
     bool isOpaque = std::min(shape.top.a, shape.bottom.a) * color.a * painter.tint.a >= 1;
@@ -138,6 +139,7 @@ void Theme::Draw(Painter& painter, BoxStyle style, const Rect& whole, Color colo
   bool isLighterAbove = shape.gloss > 0;
   if (isLighterAbove) {
     constexpr float kRim = 3;  // units around the gloss that stay as they are
+    // The upper half gets lighter, most of all at its upper edge.
     Rect upper = Rect{area.x + kRim, area.Center().y, area.width - 2 * kRim, area.height / 2 - kRim};
     painter.Box(upper, {Color{1, 1, 1, shape.gloss * 1.6f * color.a}, Color{1, 1, 1, shape.gloss * 0.4f * color.a},
                         std::max(0.f, radius - kRim)});

@@ -100,7 +100,7 @@ void CompetitionGameVideoBtn::OnClick() {
 // The player's own team, beside the bracket.
 class CompetitionTeamUI : public Component {
  public:
-  void Init(const CompTeamInfo& teamInfo);
+  void Init(const CompTeamInfo& teamInfo, bool isInGame);
   void Created() override;
   COMPONENT(CompetitionTeamUI, Component, myMembers, myChatBtn, myExitBtn, mySwitchToggle, myFoldSize, myExtendSize)
 
@@ -110,12 +110,15 @@ class CompetitionTeamUI : public Component {
   Weak<Button> myExitBtn;
   Weak<Toggle> mySwitchToggle;
   Vector2 myFoldSize, myExtendSize;
+  bool myIsInGame = false;  // The team's game is on. This player may have left it.
 };
 
 // The player can't give up alone: the button starts a vote of his team. The toggle folds the list of its members.
 void CompetitionTeamUI::Created() {
-  myExitBtn->OnClick.Add(
-      this, [] { Prompts::Ask([] { OperPlayerCompetitionGiveup::StartVote(); }, "确定让队伍退出挑战赛？"); });
+  myExitBtn->OnClick.Add(this, [this] {
+    if (myIsInGame) return ShowError(ErrCode::PLAYER_COMPETITION_TEAM_STATUS_NOT_WAIT);  // The server would refuse.
+    Prompts::Ask([] { OperPlayerCompetitionGiveup::StartVote(); }, "确定让队伍退出挑战赛？");
+  });
   auto extend = [this](bool on) {
     node->rect->SetSizeBeyondAnchors(on ? myExtendSize : myFoldSize);
     myMembers->Switch(on);
@@ -124,7 +127,8 @@ void CompetitionTeamUI::Created() {
   extend(mySwitchToggle->IsOn());
 }
 
-void CompetitionTeamUI::Init(const CompTeamInfo& teamInfo) {
+void CompetitionTeamUI::Init(const CompTeamInfo& teamInfo, bool isInGame) {
+  myIsInGame = isInGame;
   myMembers->Show(teamInfo.PlayerIds());
   myChatBtn->myChannel = ChatChannelManager::GenerateChannelId(ChatChannelType::CompetitionTeam, teamInfo.TeamId);
 }
@@ -189,11 +193,16 @@ void CompetitionGroupPanel::Refresh(const Ref<CompetitionGroupResponse>& rep) {
                                         }});
 }
 
+static bool IsInGame(const CompGroupInfo& group, int32_t teamId) {
+  auto isPlaying = [=](auto& slot) { return slot && slot->teamId == teamId && slot->Status == CompGameStatus::Game; };
+  return std::ranges::any_of(group.NodeLists, [&](auto& level) { return std::ranges::any_of(level, isPlaying); });
+}
+
 void CompetitionGroupPanel::ShowOwnTeam() {
   bool plays = Competition().PlayerStatus == PlayerCompetitionStatus::Started;
   auto own = plays ? myReply->TeamDict.Get(Competition().CompetitionTeamId) : nullptr;
   Parts::Show(myTeamUI, bool(own));
-  if (own) myTeamUI->Init(*own);
+  if (own) myTeamUI->Init(*own, IsInGame(*myReply->Group, own->TeamId));
 }
 
 // Level 0 is the final, and the last level has the first groups. In the texts {0} is the number of the group, {1} that

@@ -229,10 +229,9 @@ void CompetitionPrepareTeamUI::Created() {
   });
   myExitBtn->OnClick.Add(this, [] {
     if (!CompetitionTeam()) return;
-    Prompts::Ask([] { OperPlayerTeamLeave::DoOperation(); },
-                 CompetitionTeam()->GetPlayerCount(/*includeAudience=*/false, /*includeRobot=*/true) > 1
-                     ? "确定退出当前队伍？"
-                     : "确定退出队伍并取消报名？");
+    bool hasMates = CompetitionTeam()->GetPlayerCount(/*includeAudience=*/false, /*includeRobot=*/true) > 1;
+    TeamManager::Ask([] { OperPlayerTeamLeave::DoOperation(); },
+                     LanguageManager::GetText(hasMates ? "确定退出当前队伍？" : "确定退出队伍并取消报名？"));
   });
 }
 

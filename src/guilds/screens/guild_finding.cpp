@@ -41,6 +41,9 @@ class GuildModifierUI : public Component {
             myAllowMemberInviteToggle)
 
  private:
+  void Follow(const Guild& guild);
+  void ShowSettings(const Guild& guild);
+  void KeepSaved(const Guild& guild);
   void CountNotice(const Text& notice) { myNoticeLength->text = Format("{0}/45", TextUtils::Length(notice)); }
 
   Weak<InputField> myGuildNameInput, myNotice;
@@ -48,7 +51,12 @@ class GuildModifierUI : public Component {
   Weak<GuildIconItem> myGuildIcon;
   Weak<Button> myChangeIconBtn;
   Weak<Toggle> myOpenToggle, myCloseToggle, myInviteToggle, myAllowChallengeToggle, myAllowMemberInviteToggle;
+  // The settings that the server has last sent. Where the form shows another value, the player has chosen it.
+  Ref<Guild> mySavedSettings;
 };
+
+// Without line breaks, and no longer than a notice may be.
+static Text CleanNotice(const Text& notice) { return PlayerText::CleanUp(notice, PlayerText::kMaxNoticeLength); }
 
 // The name of a guild that exists is changed in a window of its own. This form only shows the new one.
 void GuildModifierUI::Created() {
@@ -57,19 +65,52 @@ void GuildModifierUI::Created() {
     WindowManager::Open<GuildIconSelectPanel>()->OnSelectIcon = {myGuildIcon.get(), &GuildIconItem::Init};
   });
   MyEventManager::OnGuildUpdate.Add(this, [this](const Ref<Guild>& guild) {
-    if (guild) myGuildName->text = PlayerText::CleanName(guild->Name);
+    if (!guild) return;
+    myGuildName->text = PlayerText::CleanName(guild->Name);
+    bool changesGuild = myGuildName->node->IsActiveSelf();  // and doesn't create one
+    if (changesGuild) Follow(*guild);
   });
 }
 
+// Another leader has changed the guild while the player fills in this form. All settings are saved together. So those
+// that the player hasn't touched follow, or he would take back what the other one has changed.
+void GuildModifierUI::Follow(const Guild& guild) {
+  auto form = Values();
+  auto follow = [&](auto Guild::* setting) {
+    bool isUntouched = (*form).*setting == (*mySavedSettings).*setting;
+    if (isUntouched) (*form).*setting = guild.*setting;
+  };
+  follow(&Guild::Icon);
+  follow(&Guild::Notice);
+  follow(&Guild::JoinLimitType);
+  follow(&Guild::AllowChallenge);
+  follow(&Guild::AllowMemberInvite);
+  ShowSettings(*form);
+  KeepSaved(guild);
+}
+
+void GuildModifierUI::KeepSaved(const Guild& guild) {
+  mySavedSettings = guild.CloneBrief();
+  mySavedSettings->Notice = CleanNotice(guild.Notice);
+}
+
 void GuildModifierUI::Init(const Guild& guild) {
-  using enum GuildJoinLimitType;
   // A guild that is yet to be created has no name, so one can be typed.
   myGuildNameInput->SetText(guild.Name);
   Parts::Show(myGuildNameInput, guild.Name.empty());
   myGuildName->text = PlayerText::CleanName(guild.Name);
   Parts::Show(myGuildName, !guild.Name.empty());
+  myNotice->SetText("");
+  ShowSettings(guild);
+  KeepSaved(guild);
+}
+
+void GuildModifierUI::ShowSettings(const Guild& guild) {
+  using enum GuildJoinLimitType;
   myGuildIcon->Init(guild.Icon);
-  myNotice->SetText(PlayerText::CleanUp(guild.Notice, PlayerText::kMaxNoticeLength));
+  // The player may be typing. His text and the cursor in it stay, then.
+  Text notice = CleanNotice(guild.Notice);
+  if (notice != CleanNotice(myNotice->GetText())) myNotice->SetText(notice);
   CountNotice(myNotice->GetText());
   auto chosen = myOpenToggle;
   if (guild.JoinLimitType == Invite) chosen = myInviteToggle;
@@ -84,7 +125,7 @@ Ref<Guild> GuildModifierUI::Values() const {
   auto guild = New<Guild>();
   guild->Name = PlayerText::Trim(myGuildNameInput->GetText());
   guild->Icon = myGuildIcon->IconName;
-  guild->Notice = PlayerText::CleanUp(myNotice->GetText(), PlayerText::kMaxNoticeLength);  // without line breaks
+  guild->Notice = CleanNotice(myNotice->GetText());
   if (myCloseToggle->IsOn())
     guild->JoinLimitType = Closed;
   else if (myInviteToggle->IsOn())

@@ -129,9 +129,9 @@ void TopWaitUIInGuildTeam::Created() {
       ShowTeamInLobby();
   });
   myCancelBtn->OnClick.Add(this, [] {
-    Prompts::Ask(
+    TeamManager::Ask(
         [] { OperPlayerTeamLeave::DoOperation([] { WindowManager::Instance()->Close(W::TEAM_PANEL_GUILD); }); },
-        "msg_leave_team");
+        LanguageManager::GetText("msg_leave_team"));
   });
 }
 

@@ -113,6 +113,7 @@ void InvitePanel::Fill(int32_t gameClassId, GameListType gameType, const TeamPla
                        int32_t faction) {
   myTeamID = teamID;
   myFaction = faction;
+  myInviterId = playerInfo.PlayerId;
   myNameText->text = PlayerText::CleanName(playerInfo.Name);
   mySexIcon->sprite = playerInfo.Gender == GenderType::Male ? myMaleIcon : myFemaleIcon;
   myIcon->Fill(playerInfo.PlayerId, playerInfo.Icon);
@@ -124,10 +125,11 @@ void InvitePanel::Fill(int32_t gameClassId, GameListType gameType, const TeamPla
 
 void InvitePanel::AcceptBtnClickHandler() {
   Prompts::CloseWindowOf(*this);
-  auto join = [team = myTeamID, faction = myFaction] {
+  auto join = [team = myTeamID, faction = myFaction, inviter = myInviterId] {
     // The other team may refuse the player. If he has a team already, he must go on seeing it then.
     if (!MeManager::MainTeam()) WindowManager::Instance()->CloseAll();
-    OperPlayerTeamJoin::DoOperation(team, faction, /*condition=*/nullptr, [] { ShowJoinedTeam(); });
+    auto joined = [] { ShowJoinedTeam(); };
+    OperPlayerTeamJoin::DoOperation(team, faction, /*condition=*/nullptr, joined, /*failedCallback=*/{}, inviter);
   };
   // The player decides what becomes of a drawing that he hasn't saved.
   auto* drawing = WindowManager::Instance()->FindOpen(DrawPanel::DescribedName);

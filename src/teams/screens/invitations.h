@@ -42,7 +42,7 @@ class InvitePanel : public Component {
   Weak<PlayerIcon> myIcon;
   Weak<RankSetter> myRank;
   Weak<RankStar> myRankStar;
-  int32_t myTeamID = 0, myFaction = -1;
+  int32_t myTeamID = 0, myFaction = -1, myInviterId = 0;
 };
 
 // The button "Invite" on a player's row. After an invitation it counts down until the next one is allowed. The time is

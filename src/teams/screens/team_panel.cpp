@@ -519,7 +519,7 @@ void TeamPanel::HandleOnStart() {
   // Only in private rooms do free seats stay free. In all others the server puts robots on them.
   bool staysIncomplete = myTeam->GameType == GameListType::Private && !myTeam->IsFull();
   if (!staysIncomplete || myNotFullStartText.empty()) return start();
-  Prompts::Ask(start, myNotFullStartText);
+  TeamManager::Ask(start, LanguageManager::GetText(myNotFullStartText));
 }
 
 // Adds a robot to the side below which the button stands. If that side is full, the next one with a free seat gets it.
@@ -549,15 +549,26 @@ void TeamPanel::InviteBtnClickHandler() {
 
 void TeamPanel::AudienceBtnClickHandler() {
   if (myTeam->HasAudienceRow())
-    Prompts::Ask([] { OperPlayerTeamRemoveAudienceFaction::DoOperation(); }, "team_confirm_remove_audience");
+    TeamManager::Ask([] { OperPlayerTeamRemoveAudienceFaction::DoOperation(); },
+                     LanguageManager::GetText("team_confirm_remove_audience"));
   else
-    Prompts::Ask([] { OperPlayerTeamAddAudienceFaction::DoOperation(); }, "team_confirm_add_audience");
+    TeamManager::Ask([] { OperPlayerTeamAddAudienceFaction::DoOperation(); },
+                     LanguageManager::GetText("team_confirm_add_audience"));
 }
 
-void TeamPanel::OnExitClick() { Prompts::Ask({this, &TeamPanel::DoClose}, "msg_leave_team"); }
+// `key` is the text of the question. The player is also warned if he would end the team for the others.
+static void AskToLeave(const Team& team, Callback<void()> leave, std::string_view key) {
+  Text question = LanguageManager::GetText(key);
+  bool hasFriends = team.GetPlayerCount(/*includeAudience=*/true, /*includeRobot=*/false) > 1;
+  if (hasFriends && team.EndsWithout(Me().Id)) question += "\n" + LanguageManager::GetText("msg_leave_ends_team");
+  TeamManager::Ask(leave, question);
+}
+
+void TeamPanel::OnExitClick() { AskToLeave(*myTeam, {this, &TeamPanel::DoClose}, "msg_leave_team"); }
 
 void TeamPanel::OnRowCompleteClick() {
-  Prompts::Ask([] { OperPlayerTeamRowComplete::DoOperation(/*complete=*/true); }, "msg_team_row_complete");
+  TeamManager::Ask([] { OperPlayerTeamRowComplete::DoOperation(/*complete=*/true); },
+                   LanguageManager::GetText("msg_team_row_complete"));
 }
 
 // The back button and the escape key. Alone the player just leaves; in company he is mostly asked first.
@@ -567,7 +578,8 @@ void TeamPanel::HandleOnClose() {
   // DoClose leaves the team, but Close only shuts the window: the player stays in the team, and a bar at the top leads
   // back to it.
   if (ofGuild && !LeadsOwnSide(*myTeam)) return Close();
-  Prompts::Ask({this, ofGuild ? &TeamPanel::DoClose : &TeamPanel::DoCloseAndCheckOpenTeamHallPanel}, myCloseText);
+  AskToLeave(*myTeam, {this, ofGuild ? &TeamPanel::DoClose : &TeamPanel::DoCloseAndCheckOpenTeamHallPanel},
+             myCloseText);
 }
 
 void TeamPanel::DoClose() {

@@ -26,6 +26,14 @@ class StaysBelowOthers : public Component {
 };
 REGISTER_COMPONENT(StaysBelowOthers)
 
+// Put beside the PopupWindow of a question that another player asks. While it is the top window, a page can only open
+// by itself, as that of a team which the server has just made. It then lies below the question and doesn't hide it.
+class StaysAbovePages : public Component {
+ public:
+  COMPONENT(StaysAbovePages, Component)
+};
+REGISTER_COMPONENT(StaysAbovePages)
+
 // Put beside the PopupWindow of a window that celebrates something. While another page lies over it, it is hidden. When
 // that page is gone, the window opens anew, with its sound.
 class HidesBelowOthers : public Component {
@@ -118,8 +126,13 @@ Node* WindowManager::Popup(std::string_view name) {
   auto* window = CreateWindow(name);
   if (!window) return nullptr;
   myWindowList.Remove(window);  // One that is open already comes to the top.
-  bool staysBelow = bool(window->node->Get<StaysBelowOthers>());
-  myWindowList.insert(staysBelow ? myWindowList.begin() : myWindowList.end(), window);
+  auto place = myWindowList.end();
+  if (window->node->Get<StaysBelowOthers>()) place = myWindowList.begin();
+  if (window->myFullscreen) {
+    auto staysAbove = [](auto& other) { return !IsGone(other) && other->node->template Get<StaysAbovePages>(); };
+    while (place != myWindowList.begin() && staysAbove(*std::prev(place))) --place;
+  }
+  myWindowList.insert(place, window);
   ++window->myOpenings;  // By this number, Close sees that the window was opened again meanwhile.
   myIsDirty = true;
   auto* object = window->node;

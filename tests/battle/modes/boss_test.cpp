@@ -12,6 +12,7 @@
 #include "server/mail.h"
 #include "startup/my_scene_manager.h"
 #include "support/other_match_client.h"
+#include "teams/team_requests.h"
 
 namespace {
 
@@ -68,6 +69,26 @@ TEST_F(BossChallenge, ATeamNeedsTheTicketOfItsLevelAndItsMatchTakesOne) {
   EXPECT_TRUE(WaitUntil([&] { return Me().GetCollectionAmount(kTicket) == tickets - 1; }));
   EXPECT_TRUE(MeManager::MainGame()->Started);
   EXPECT_EQ(MeOnServer().GetCollectionAmount(kTicket), tickets - 1);
+}
+
+TEST_F(BossChallenge, ATeamGoesBackToItsRoom) {
+  ASSERT_TRUE(EnterLobby());
+  WindowManager::Open<BossPanel>()->Init(*BossManager::GetInfo(1));
+  Click("BossPanel/StartBtn");
+  ASSERT_TRUE(WaitFor("TeamPanel/StartBtn"));
+  OperPlayerTeamInvite::DoOperation(LocalServer::kFirstSampleId);
+  Wait(0.5);
+  Click("TeamPanel/StartBtn");
+  ASSERT_TRUE(WaitUntil([] { return MeManager::MainGame() && MeManager::MainGame()->Started; }));
+  Mine().Finish(sim::Fighter::kMonsterFaction);
+  ASSERT_TRUE(WaitForScene("GameComplete"));
+  MySceneManager::Instance()->EnterLobbyScene();
+  ASSERT_TRUE(WaitFor("BossChallengeCompletePanel"));
+  EXPECT_TRUE(IsOpen("BossPanel"));
+  Click("BossChallengeCompletePanel/CloseBtn");
+  Wait(0.5);
+  EXPECT_FALSE(IsOpen("BossPanel"));
+  EXPECT_TRUE(FindVisible("TeamPanel/StartBtn"));
 }
 
 TEST_F(BossChallenge, ALevelThatTheBossLacksDoesNotLoseTheBoss) {

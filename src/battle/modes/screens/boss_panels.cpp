@@ -87,6 +87,8 @@ class BossChallengeCompletePanel : public PlayerUIBase {
   void Created() override;
   void Enabled() override;
   void Disabled() override;
+  void OnClose();
+  MESSAGES(OnClose)
   COMPONENT(BossChallengeCompletePanel, PlayerUIBase, myWinObjs, myLoseObjs, myTimeTexts, myRewardIcon, myRewardCount,
             myPlayerListUI, myRollBtn, myCloseBtn, myGetBtn, myCountDownSlider)
 
@@ -180,6 +182,12 @@ void BossChallengeCompletePanel::Disabled() {
   if (!manager) return;
   manager->OnRollUpdated.RemoveAll(this);
   manager->Clear();
+}
+
+// Below lies the window of the boss, which would begin the next fight with a new team. A player who still has a team
+// goes back to its room instead, and doesn't leave his friends by a tap on "Start".
+void BossChallengeCompletePanel::OnClose() {
+  if (MeManager::MainTeam()) WindowManager::Instance()->Close(WindowName::BOSS_PANEL);
 }
 
 void BossChallengeCompletePanel::UpdateUI() {
