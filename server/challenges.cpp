@@ -131,7 +131,7 @@ void ChallengeService::SendAnswer(int32_t challengerId, const Challenge& challen
   server->PushTo(challengerId, msgType);
 }
 
-// Tells the challenger the answer. If it is a yes, a duel begins at once, and guilds get the team that this gives back.
+// Tells the challenger the answer. If it is a yes, a duel begins at once, and guilds get the team that this returns.
 Ref<Team> ChallengeService::EndChallenge(int32_t challengerId, bool isAccepted) {
   auto challenge = myOpen.at(challengerId);
   int32_t targetId = challenge.targetId;

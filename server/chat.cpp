@@ -30,8 +30,11 @@ class ChatService : public Service {
     for (auto& line : std::exchange(saved.Lines, {})) saved.PrivateLines[line->Id] = line;
     // Whoever comes first doesn't find an empty chat: three of the sample players have said something.
     constexpr uint32_t kFirstWorldChannel = 1;
-    for (int n = 0; n < 3; ++n)
-      Say(server->GetPlayerToChange(LocalServer::kFirstSampleId + n * 7), kFirstWorldChannel, kGreetings[n]);
+    int32_t speakerId = LocalServer::kFirstSampleId;
+    for (auto* greeting : kGreetings) {
+      Say(server->GetPlayerToChange(speakerId), kFirstWorldChannel, greeting);
+      speakerId += 7;  // any others would do as well
+    }
   }
 
   // After a lost link the client begins its chat anew. It asks for the other channels itself, but not for those of

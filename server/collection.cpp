@@ -153,7 +153,7 @@ class CollectionService : public Service {
     }
     return expired;
   }
-  // Takes away what has run out, and gives back its indexes.
+  // Takes away what has run out, and returns its indexes.
   static List<int32_t> ClearExpired(Player& player) {
     auto expired = FindExpired(player);
     for (int32_t index : expired)
@@ -432,7 +432,7 @@ ANSWER(PLAYER_KIT_COMPOSE, Compose)
 
 // ---- heroes
 
-// Turns essences into experience of a hero, as many as were asked for and can be used. Gives back how many.
+// Turns essences into experience of a hero, as many as were asked for and can be used. Returns how many.
 static int32_t LevelUpHero(Player& player, const IntArrayRequest& req) {
   int32_t hero = req.ValArray[0];
   int32_t wanted = req.ValArray[1];
@@ -518,7 +518,7 @@ static auto MakeDrawing(LocalServer& server, Player& player, const IntRequest& r
 }
 ANSWER(PLAYER_DRAWING_MAKE, MakeDrawing)
 
-// Finishes a product. For the time that is still left the player pays diamonds; gives back how many.
+// Finishes a product. For the time that is still left the player pays diamonds. Returns how many.
 static int32_t CompleteDrawing(LocalServer& server, Player& player, const IntRequest& req) {
   auto& drawing = RequireDrawing(req.Val);
   Require(player.DrawingTimeDict.contains(drawing.Id), ErrCode::PLAYER_DRAWING_NOT_MAKING);

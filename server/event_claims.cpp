@@ -1,5 +1,7 @@
 // What players claim, buy and draw in the seasonal events. Whether they may is decided by the client's own rules
 // (events/event_rules.h).
+//
+// Most of these requests are a list of numbers (ValArray) that begins with the event's id.
 
 #include "analytics/records.h"
 #include "collection/item_state.h"
@@ -89,8 +91,9 @@ ANSWER(PLAYER_GET_EVERYDAY_REWARD, ClaimToday)
 // begin anew each day.
 static auto Share(LocalServer& server, Player& player, const IntArrayRequest& req) {
   int32_t operation = req.ValArray[0];
+  int32_t eventId = req.ValArray[1];
   int32_t value = req.ValArray[2];  // what was shared, or the index of the task
-  auto& cel = RequireRunningEvent(req.ValArray[1], Kind::Share);
+  auto& cel = RequireRunningEvent(eventId, Kind::Share);
   auto& tasks = cel.Config<ShareRewardConfig>().Rewards;
   auto state = EventState<PlayerShareRewardInfo>(player, cel);
   int32_t today = TimeManager::CalcDaysUtc(cel.StartTime, DateTime::Now());
@@ -405,7 +408,8 @@ static int32_t SetTicketMultiple(EventService& events, Player& player, const Int
 }
 ANSWER(PLAYER_SET_CARNIVAL_TICKET_MULTIPLE, SetTicketMultiple)
 
-// What a player owns for Christmas makes cheer. Levels of it bring rewards, and so does the whole at the end.
+// What a player owns for Christmas makes cheer. Levels of it bring rewards, and so does the whole at the end. The
+// request begins with which of the two the player claims; for a level, its index is the third number.
 static auto Christmas(LocalServer& server, Player& player, const IntArrayRequest& req) {
   bool isFinal = req.ValArray[0] == OperPlayerChristmas::Final;
   auto& cel = RequireRunningEvent(isFinal ? Kind::ChristmasEnd : Kind::Christmas);

@@ -113,7 +113,7 @@ static bool PlayedWithAFriend(const PlayerResult& result) {
 // friend.
 void MultiplyMatchRewards(PlayerResult& result, Reward& items) {
   if (!PlayedWithAFriend(result)) return;
-  // Gives back how many items that adds.
+  // Returns how many items that adds.
   auto multiply = [&](PlayerItemType item, int32_t factor) {
     auto* amount = items.Find(static_cast<int32_t>(item));
     if (!amount) return 0;
@@ -176,7 +176,8 @@ void EventService::BeginReturn(Player& player) {
 }
 
 // Days of these events are counted from 1. If the clock was ahead, a player may have claimed on a day that is still to
-// come; he then counts as having claimed yesterday. Whether the state has been changed.
+// come; he then counts as having claimed yesterday. Returns whether that has changed the
+// state.
 static bool CorrectFutureClaim(const CelebrationInfo& cel, const Ref<PlayerSignInOldRewardInfo>& state) {
   int32_t yesterday = TimeManager::CalcDaysUtc(cel.StartTime, DateTime::Now());
   if (!state || state->Last <= yesterday + 1) return false;
@@ -279,8 +280,8 @@ void EventService::FollowEvents() {
     if (UpdateTasks(server->GetPlayerToChange(player->Id))) server->Get<TaskService>().SendTasks(*player);
 }
 
-// Gives the player the tasks of the running events, takes away those of all others, and counts them. Whether his list
-// has changed.
+// Gives the player the tasks of the running events, takes away those of all others, and counts them. Returns whether
+// his list has changed.
 bool EventService::UpdateTasks(Player& player) {
   List<int32_t> due, over;
   for (auto& [id, cel] : CelebrationManager::GetAll()) {

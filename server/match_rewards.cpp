@@ -23,7 +23,7 @@ class MatchRewards : public Service {
   }
 
  private:
-  // Gives back by how much the player's stars really change, where the match would change them by `stars`. A beginner's
+  // Returns by how much the player's stars really change, where the match would change them by `stars`. A beginner's
   // first stars are safe. Anybody else who would lose some loses one of his protect cards instead, if he has any.
   int32_t ProtectStars(Player& player, int32_t stars) {
     constexpr int32_t kCard = AwardManager::kProtectScoreCardId;

@@ -26,7 +26,7 @@ class NewsService : public Service {
   void NoteReply(int32_t playerId, const GSerializable& reply);
   // For news of what a client that logs in anew finds out by itself. They are kept over a broken link only.
   void TellUntilLogin(int32_t playerId, int32_t msgType);
-  // Gives up news of this type that the player may not have heard. Whether there were any.
+  // Gives up news of this type that the player may not have heard. Returns whether there were any.
   bool TakeBack(int32_t playerId, int32_t msgType);
 
   void PlayerReconnecting(Player& player) override { myReconnectingId = player.Id; }

@@ -24,8 +24,8 @@ static void SendOffers(LocalServer& server, const Player& player, int32_t code, 
   server.PushTo(player.Id, code, msg);
 }
 
-// Offers the next of the normal gifts. They follow each other, each after some more matches. Whether the offer has
-// changed.
+// Offers the next of the normal gifts. They follow each other, each after some more matches. Returns whether the
+// offer has changed.
 static bool OfferNormalGift(Player& player) {
   auto& state = *player.PromotionGiftNormal;
   auto next = Gifts::GetNextNormalProGift(state.LastBuyId);
@@ -35,7 +35,7 @@ static bool OfferNormalGift(Player& player) {
 }
 
 // Offers the gifts of new heroes. Each begins once for each player, when he has a name. One that began while the clock
-// was ahead begins anew. Whether the offers have changed.
+// was ahead begins anew. Returns whether the offers have changed.
 static bool OfferHeroGifts(PaymentService& payments, Player& player) {
   if (player.Name.empty()) return false;
   auto& active = player.PromotionGiftNewHero->Actives;
@@ -287,7 +287,8 @@ void PaymentService::PlayerConnecting(Player& player) {
   offer(AdPlacement::LobbyFlyer, AdRewardItemType::Money, 100);
 }
 
-// The client reports what its player does with an advert. It has given itself the reward already.
+// The client reports what its player does with an advert. Once this is accepted, it adds the reward to its own record
+// by itself. So the reward is only entered here, and not announced.
 static auto TakeAdReport(LocalServer& server, Player& player, const PlayerAdOperationRequest& req) {
   if (req.AdOperation == AdUserOperation::GivenReward) {
     auto item = player.AdRewardDict.Get(req.Placement);

@@ -58,7 +58,8 @@ static int32_t RunningWeek() { return static_cast<int32_t>(LocalServer::Today() 
 // What a sample player has scored in a game since Monday. It grows from day to day, and in another week others are the
 // best.
 static int32_t WeekScoreOfSample(const Player& player, const PlayerGameData& data) {
-  int64_t wholeWeek = data.GameScore * (1 + (player.Id + data.GameClassId + RunningWeek()) % 5) / 12;
+  int32_t luck = 1 + (player.Id + data.GameClassId + RunningWeek()) % 5;  // from 1 to 5, another one each week
+  int64_t wholeWeek = data.GameScore * luck / 12;                         // a part of all that he has ever scored
   int64_t daysPlayed = LocalServer::Today() % 7 + 1;
   return static_cast<int32_t>(std::max<int64_t>(wholeWeek * daysPlayed / 7, 1));
 }
@@ -75,13 +76,18 @@ void ProgressionService::PlayerCreated(Player& player) {
     player.MarkSeasonRankReward(rank);
   }
   for (int32_t season = 0; season < player.Season; ++season) {
+    constexpr int32_t kRankLostSince = 2;  // as each new season sets a player back
+    constexpr int32_t kRanksPerSeason = 4;
     int32_t seasonsAgo = player.Season - season - 1;  // 0 for the last one. The longer ago, the lower was his rank.
-    int32_t rank = std::clamp(player.Rank + 2 - 4 * seasonsAgo, 1, PlayerRankManager::MaxRank);
-    AddToHistory(player, season, rank, /*score=*/PlayerRankManager::GetRankStartScore(rank) + 2);
+    int32_t rank =
+        std::clamp(player.Rank + kRankLostSince - kRanksPerSeason * seasonsAgo, 1, PlayerRankManager::MaxRank);
+    constexpr int32_t kStarsInRank = 2;
+    AddToHistory(player, season, rank, PlayerRankManager::GetRankStartScore(rank) + kStarsInRank);
   }
   if (!LocalServer::IsSamplePlayer(player.Id)) return;
 
-  // What sample players have done in the first four games follows from their ids, so that it is different for each.
+  // What sample players have done in the first four games follows from their ids, so that it is different for each. The
+  // numbers only have to look likely: a better score comes with more matches, and most of them aren't won.
   for (int32_t game = 1; game <= 4; ++game) {
     auto& data = player.DataGameRecord[game];
     if (!data) {

@@ -93,9 +93,11 @@ RewardRows Give(Player& player, const Reward& items, DCSourceOperate source) {
     auto info = CollectionManager::GetCollectionInfo(id);
     Require(bool(info));
     auto random = RandomRewardManager::GetInfo(id);
-    // What stacks is one row, whatever its count. Of other items each copy has its own.
+    // What stacks is one row, whatever its count, which is below 0 for lost stars. Of other items each copy has its
+    // own.
     bool stacks = !random && (info->CanOverlap || info->CollectionType == CollectionType::PlayerItem);
-    int32_t rowCount = stacks ? count != 0 : count;
+    int32_t rowCount = count;
+    if (stacks) rowCount = count != 0 ? 1 : 0;
     for (int32_t i = 0; i < rowCount; ++i) {
       RewardRows given;
       if (random) {

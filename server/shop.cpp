@@ -56,7 +56,7 @@ void ShopService::PlayerCreated(Player& player) {
   player.UnlockBlackMarket = true;
 }
 
-// Gives the medal chests that have fallen due, one a day, and gives back how many. A newcomer begins with one.
+// Gives the medal chests that have fallen due, one a day, and returns how many. A newcomer begins with one.
 int32_t ShopService::GiveDueChests(Player& player) {
   int64_t now = LocalServer::Now();
   int64_t due = saved.NextChest.Get(player.Id, now);

@@ -11,7 +11,7 @@ class ShopService : public Service {
  public:
   // Sales, banners and packages, whether they run at present or not.
   static const ActivityUtil::Activities& Activities();
-  // Takes today's price of so many of an item from the player, and gives back what it was. `couponIndex` is the
+  // Takes today's price of so many of an item from the player, and returns what it was. `couponIndex` is the
   // player's entry of a coupon that lowers the price and is used up; 0 is none.
   static int32_t ChargeForItem(Player& player, const CollectionInfo& item, int32_t count, PlayerItemType currency,
                                int32_t couponIndex, DCSourceOperate source);

@@ -74,7 +74,7 @@ class SnowBallService : public Service {
   }
 
   Ref<SnowBallAreaInfoResponse> GetArea(Player& player, const IntArrayRequest& req) {
-    bool withRanking = req.ValArray[3] != 0;
+    bool withRanking = req.ValArray[3] != 0;  // The values before it name the event and the area.
     return Describe(AreaOf(req), player.Id, withRanking);
   }
 

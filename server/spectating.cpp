@@ -42,7 +42,7 @@ static RecommendLiveTag TagsOf(const Match& match) {
   int32_t tags = 0;
   auto add = [&](RecommendLiveTag tag) { tags |= static_cast<int32_t>(tag); };
 
-  int32_t newestSkin = 0;
+  int32_t newestSkin = 0;  // the highest id of a skin that is sold, as newer ones have higher ids
   for (auto& skin : CollectionManager::GetCollectionsByType(CollectionType::CharacterSkin))
     if (skin->CanBuy) newestSkin = std::max(newestSkin, skin->Id);
   int32_t rankSum = 0;
@@ -50,6 +50,7 @@ static RecommendLiveTag TagsOf(const Match& match) {
     rankSum += seat.player->Rank;
     if (newestSkin != 0 && seat.player->CharacterClassId == newestSkin) add(NewSkin);
   }
+  // On average the players' ranks are in the upper half.
   if (rankSum > PlayerRankManager::MaxRank / 2 * std::ssize(match.seats)) add(Expert);
   if (MainSeatOf(match).player->GameConWinCount.Get(match.info.ClassId) >= kStreak) add(ManyWins);
   return static_cast<RecommendLiveTag>(tags);
@@ -342,6 +343,7 @@ static int32_t FollowedPlayerIn(const Match& match, const RelationService& relat
 // there is something to watch.
 static auto GetLives(SpectatingService& service, RelationService& relations, Player& viewer, const IntRequest& req) {
   using Op = OperPlayerGetLiveGameList;
+  // The class ids of what the robots play.
   constexpr int32_t kTeamFight = 1;
   constexpr int32_t kDuel = 13;
   constexpr int32_t kGuildFight = 14;

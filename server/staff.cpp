@@ -304,7 +304,8 @@ auto ListMatches(GameService& games, const PlayerGameListRequest& req) {
   auto rep = New<LobbyGameListResponse>();
   for (auto* match : games.Matches()) {
     if (match->phase == Match::Phase::Over) continue;
-    if (req.OnlyTimeExceed && match->SecondsSince(/*time=*/0) < kTooLong) continue;
+    float age = match->SecondsSince(/*time=*/0);  // by the match's own clock
+    if (req.OnlyTimeExceed && age < kTooLong) continue;
     bool started = match->phase == Match::Phase::Playing;
     ++rep->GameCount;
     rep->GameStartCount += started;
@@ -324,7 +325,7 @@ auto ListMatches(GameService& games, const PlayerGameListRequest& req) {
       row.GameId = match->game->Id;
       row.GameClassId = match->info.ClassId;
       row.GameType = match->order.listType;
-      row.TimeElapsed = match->SecondsSince(/*time=*/0);
+      row.TimeElapsed = age;
       row.PlayerCount = std::ssize(match->seats);
     }
   }

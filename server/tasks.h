@@ -18,7 +18,7 @@ class TaskService : public Service {
   void Advance(Player& player, const Text& contentType, int32_t times = 1);
   // Sends the player all his tasks. Needed after a change of Player::Tasks that wasn't made by this service.
   void SendTasks(const Player& player);
-  // Gives the player the daily tasks that have fallen due, one every eight hours. Whether there were any.
+  // Gives the player the daily tasks that have fallen due, one every eight hours. Returns whether there were any.
   bool AddDueDailies(Player& player);
   // Replaces the weekly tasks of the last season by those of the player's new one.
   void StartSeason(Player& player);

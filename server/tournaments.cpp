@@ -100,7 +100,7 @@ class TournamentService : public Service {
       // A tournament of sample players is played at once, so that there is a last one to be shown.
       auto lastTop = saved.Tops.Get(id);
       Begin(cup, /*entered=*/{});
-      while (cup.round > 0 || cup.isClosed) Advance(cup);
+      while (cup.round > 0 || cup.isClosed) Advance(cup);  // up to the next sign-up
       if (lastTop) saved.Tops[id] = lastTop;  // the best of the last run, in which real players may have won
     }
 
@@ -309,7 +309,8 @@ class TournamentService : public Service {
     for (int32_t level = 0; level < cup.Levels(); ++level) {
       auto& states = rep->GroupStatusLists.emplace_back();
       List<Ref<CompGroupBriefInfo>> groups;
-      for (int32_t index = 0; index < 1 << level; ++index) {
+      int32_t groupCount = 1 << level;  // the final on level 0, and the two groups below it on level 1
+      for (int32_t index = 0; index < groupCount; ++index) {
         auto& group = *groups.emplace_back(New<CompGroupBriefInfo>());
         group.Level = level;
         group.Index = index;
@@ -434,7 +435,8 @@ class TournamentService : public Service {
       auto isGone = [&](int32_t id) { return LocalServer::IsSamplePlayer(id) || team.fled.contains(id); };
       return team.isReal && std::ranges::all_of(team.players, isGone);
     };
-    int32_t winner = hasFled(0) != hasFled(1) ? hasFled(0) : DrawSide();  // side 1 if side 0 has fled
+    int32_t winner = hasFled(0) ? 1 : 0;
+    if (hasFled(0) == hasFled(1)) winner = DrawSide();
     Decide(cup, slot, winner, kWinnersScore, /*loserScore=*/0);
   }
 
@@ -553,13 +555,15 @@ class TournamentService : public Service {
   // 0 or 1. A side that has fled loses, whatever the score was. A draw goes to the side that has played better.
   static int32_t WinnerOf(const Tournament& cup, int32_t slot, const MatchResult& result) {
     bool firstHasFled = HasFled(cup, slot, /*side=*/0, result);
-    if (firstHasFled != HasFled(cup, slot, /*side=*/1, result)) return firstHasFled;
+    bool secondHasFled = HasFled(cup, slot, /*side=*/1, result);
+    if (firstHasFled != secondHasFled) return firstHasFled ? 1 : 0;
     if (result.winFaction >= 0) return result.winFaction;
 
     int32_t leadOfSecond = 0;
     for (auto& line : result.lines)
       leadOfSecond += line.player->Faction == 1 ? line.data->GameScore : -line.data->GameScore;
-    return leadOfSecond != 0 ? leadOfSecond > 0 : DrawSide();  // 1 if side 1 leads
+    if (leadOfSecond == 0) return DrawSide();
+    return leadOfSecond > 0 ? 1 : 0;
   }
 
   // The game for a slot is over. `winner` is 0 or 1: which of the two slots below it has won.
@@ -598,7 +602,8 @@ class TournamentService : public Service {
     result.GroupLevelCount = cup.Levels();
     result.ChangeReason = reason;
     // A team that has just come to the final has won its group. One that loses there was in the final.
-    result.GroupLevel = cup.Levels() == 2 && (depth > 1 || (depth == 1 && result.IsWin()));
+    bool isBelowFinal = cup.Levels() == 2 && (depth > 1 || (depth == 1 && result.IsWin()));
+    result.GroupLevel = isBelowFinal ? 1 : 0;
     result.NodeLevel = depth - result.GroupLevel;
     result.GroupIndex = result.GroupLevel == 0 ? 0 : GroupIndexOf(slot);
     result.Players = team.players;

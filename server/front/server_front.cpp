@@ -168,6 +168,7 @@ void ServerFront::AnswerRequest(NetPeer& peer, const NetCore::NetMessage& msg, i
     Send(link, reqType, tag, errCode, data);
     for (auto& step : after) Guard(step);
   };
+  // What the request has changed is saved first. So no player reads of something that a crash could still undo.
   bool canAnswer = !changesPlayers || refusal || SaveChanges(call);
   if (canAnswer)
     reply();

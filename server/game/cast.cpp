@@ -67,7 +67,8 @@ void Cast::Begin() {
   Step();  // What the skill does at its very beginning happens now.
 }
 
-// The caster is done with the skill, or something has cut his action short (`broken`).
+// The caster is done with the skill, or something has cut his action short (`broken`). A fast skill shortens the whole
+// action, but not MainActionLength and IntonateLength: clients count these in plain seconds, and so does the server.
 void Cast::ActionEnded(bool broken) {
   myCaster.EndAction(Type::WeaponCharge);
   // Layers of properties that belonged to it: that of the energy, and that of a charge, which has the negative cookie.
@@ -146,6 +147,7 @@ void Cast::Step() {
   if ((myIsAct && !myCaster.Alive()) || isDisarmed) myBroken = true;
   if (myBroken) myNextStep = steps.size();
 
+  // The skill's own time. Steps begin and go on by it, so that a fast skill has all of them sooner.
   float time = match.SecondsSince(self.RelativeStartTime) * self.Speed;
   StartDueSteps(time);
   std::erase_if(myRuns, [&](auto& run) {

@@ -30,8 +30,9 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
   float Threat(const Fighter& fighter) const;
 
  private:
-  // The part of a step that goes on. Called with the seconds since the step began; returns true when it is done.
-  using RunningStep = std::function<bool(float seconds)>;
+  // The part of a step that goes on. Called with the time since the step began, in the skill's own seconds: a fast
+  // skill has more than one of them in a second of the match. Returns true when it is done.
+  using RunningStep = std::function<bool(float time)>;
 
   void StartDueSteps(float time);
   void LetRobotAim();

@@ -1,5 +1,8 @@
 // The part of Cast for what each kind of step does. A kind is named after the members that its files below
 // Config/Entity/Skill_ID/ can have: HitInfoTrack, StInfoSourceMove.
+//
+// What a step returns is called with the skill's own time, see Cast::RunningStep. Actions run by the match's time, on
+// the server as on the clients. To find where an action has come by now, that time is divided by the skill's speed.
 
 #include "core/enum_names.h"
 #include "model/action_path.h"
@@ -263,7 +266,7 @@ Cast::RunningStep Cast::SendLimb(const HitInfoCharacterPart& step, const Blow& b
   flight->Rot = Rot();
   flight->MaxLength = Distance(from, match.ground.Reach(from, from + Ahead(Rot()) * step.MaxLength));
   return [=, this, struck = std::vector<Body*>(), cookie = myCaster.StartAction(flight).Cookie()](float time) mutable {
-    auto pose = PoseAt(*flight, time);
+    auto pose = PoseAt(*flight, time / self.Speed);  // It flies by the match's time, as in SendPart.
     if (!myBroken) Strike(blow, pose.pos, Rot(), &struck);
     if (!myBroken && !pose.over) return kGoesOn;
     myCaster.EndAction(cookie, /*broken=*/false);
@@ -301,12 +304,13 @@ Cast::RunningStep Cast::ShootArrow(const ::StInfoShootArrow& step, const Blow& b
   float reach = Distance(from, match.ground.Reach(from, from + Ahead(Rot()) * static_cast<float>(step.MaxDist)));
 
   return [=, this, &step, &arrow](float time) {
-    auto pose = PoseAt(*flight, time);
+    float seconds = time / self.Speed;  // by the match's time, as in SendPart
+    auto pose = PoseAt(*flight, seconds);
     arrow.Place(pose.pos);
     auto struck = Strike(blow, pose.pos, Rot());
     auto* foe = struck.empty() ? nullptr : dynamic_cast<Fighter*>(struck[0]);
     if (foe && !foe->Evades()) {
-      StickIn(*foe, arrow, arrow.info.LifeTime - time);
+      StickIn(*foe, arrow, arrow.info.LifeTime - seconds);
       if (step.HookAction > 0) foe->ApplyAction(step.HookAction, myCaster, from, myWeapon.get());
       return kDone;
     }
@@ -320,7 +324,8 @@ Cast::RunningStep Cast::ShootArrow(const ::StInfoShootArrow& step, const Blow& b
   };
 }
 
-// A fireball grows over the caster's head until he throws it, and bursts where it comes down.
+// A fireball grows over the caster's head until he throws it, and bursts where it comes down. Clients show both by the
+// match's time, so a fast skill makes the ball grow and fly as much faster.
 Cast::RunningStep Cast::HurlFireball(const StInfoHuoqiu& step) {
   auto& ball = match.Add<BodyOf<HuoqiuEntity, HuoqiuInfo>>(step.HuoqiuId, myCaster.Pos(), Rot());
   ball.StartAction<FireballChargeActionEntity>([&](auto& it) {
@@ -328,7 +333,7 @@ Cast::RunningStep Cast::HurlFireball(const StInfoHuoqiu& step) {
     it.StartScale = step.MinScale;
     it.Offset = step.Offset;
     it.MaxScale = step.MaxScale / step.MinScale;  // how many times as large as at the start
-    it.ScalePerSecond = (it.MaxScale - 1) / step.Duration;
+    it.ScalePerSecond = (it.MaxScale - 1) / step.Duration * self.Speed;
   });
   return [this, &step, &ball, flight = Ref<ItemMoveActionEntity>()](float time) mutable {
     if (myBroken && !flight) {
@@ -342,11 +347,12 @@ Cast::RunningStep Cast::HurlFireball(const StInfoHuoqiu& step) {
         it.StartScale = step.MaxScale;
         it.TargetPos = self.TargetPos;
         constexpr float kLeastLength = 0.1f;  // A flight without a length would have no speed.
-        it.Speed = std::max(kLeastLength, Vector3::Distance(it.StartPos, it.TargetPos)) / step.FlyTime;
+        it.Speed = std::max(kLeastLength, Vector3::Distance(it.StartPos, it.TargetPos)) / step.FlyTime * self.Speed;
       });
       ball.StartAction(flight);
     }
-    ball.Place(flight ? PoseAt(*flight, time - step.Duration, flight->TargetPos).pos : myCaster.Pos());
+    float flownSeconds = (time - step.Duration) / self.Speed;
+    ball.Place(flight ? PoseAt(*flight, flownSeconds, flight->TargetPos).pos : myCaster.Pos());
     if (time < step.Duration + step.FlyTime) return kGoesOn;
     myCaster.SetOffSkill(step.FlySkillId, self.TargetPos);
     match.Remove(ball);
@@ -518,7 +524,8 @@ Cast::RunningStep Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blo
     it.FlyEffectId = step.FlyEffectId;
   });
 
-  float flightTime = distance / step.Speed;
+  // In the skill's own time, as all that follows. The part flies by the match's time, as in SendPart.
+  float flightTime = distance / step.Speed * self.Speed;
   return [=, this, &step, &patient, blow = blow, arrivalTime = -1.f, nextCureTime = 0.f, spentBullets = 0,
           ties = std::vector<std::pair<Fighter*, int32_t>>()](float time) mutable {
     constexpr float kSecondsBetweenCures = 0.5f;
@@ -559,9 +566,9 @@ Cast::RunningStep Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blo
 
 // ---- while the attack button is held
 
-// Runs until the button is let go, or for `longestTime` seconds. `then` gets the seconds that it was held, and the aim.
-// It isn't called when the player gives up, for which the weapon hands over a null aim. ActionEnded sets myActionCookie
-// to 0 when the caster's action is over.
+// Runs until the button is let go, or for `longestTime`, which is in the skill's own seconds. `then` gets the seconds
+// of the match for which it was held, and the aim. It isn't called when the player gives up, for which the weapon hands
+// over a null aim. ActionEnded sets myActionCookie to 0 when the caster's action is over.
 Cast::RunningStep Cast::Hold(float longestTime, std::function<void(float held, const Aim&)> then) {
   myWeapon->onAttackRelease = [this, then](const Aim* aim) {
     if (myActionCookie == 0) return;  // Something has cut it short since the last step.
@@ -600,7 +607,7 @@ Cast::RunningStep Cast::Charge(const StInfoWeaponChargeSkill& step) {
   if (authored > 0) longestTime = std::min(longestTime, authored);
   return Hold(longestTime, [this, &step](float held, const Aim& aim) {
     int32_t skillId = step.Skill[0].Skill;
-    for (auto& stage : step.Skill)
+    for (auto& stage : step.Skill)  // Their times are the skill's own.
       if (held * self.Speed >= stage.Time * self.ChargeTimeScale) skillId = stage.Skill;
     myWeapon->Discharge();  // It has an energy of its own, which the strike costs.
     myCaster.StartCast(SkillOf(skillId), aim, myWeapon.get());

@@ -232,7 +232,7 @@ void Fighter::TakeBlow(const Blow& blow) {
   if (!Alive()) return;
   auto& hit = blow.Hit();
   auto& source = blow.source;
-  int32_t value = blow.DamageOrCure(self.PropDict);
+  int32_t value = blow.DamageOrCure(self.PropDict);  // 0 for a blow that only brings statuses
 
   bool isHostile = hit.HitType == HitType::Damage || (hit.HitType == HitType::Status && IsFoeOf(source));
   if (isHostile && (match.peace || Evades())) return;
@@ -395,7 +395,8 @@ void Fighter::Relive(const Pose& pose) {
 void Fighter::Reset(const Pose& pose) {
   for (auto* thing : std::vector(carried)) match.Remove(*thing);
   EndSilently(Type::Die);  // Clients end it themselves when they hear that he is back.
-  EndAll(/*but=*/{Type::ArmWeapon, Type::SpareWeapon, Type::Offline});  // He keeps his weapons.
+  // He keeps his weapons, and whoever has lost his link is still shown as away.
+  EndAll(/*but=*/{Type::ArmWeapon, Type::SpareWeapon, Type::Offline});
   Place(pose.pos);
   Face(pose.rot);
   self.SetHp(self.GetProp(PropType::MaxHp));

@@ -361,7 +361,7 @@ void Fighter::Control(Fighter& other, float seconds) {
 
 // As with Control, an action runs on each of the two.
 void Fighter::Attach(Fighter& carrier, float seconds) {
-  constexpr float kStepsOutBeside = 1.8f;
+  constexpr float kStepsOutBeside = 1.8f;  // metres to the carrier's right, at the end
   StopAtOnce();
   match.AnnounceTogether([&] {
     auto carries = Filled<AttachedActionEntity>([&](auto& it) {

@@ -23,6 +23,7 @@ sim::Match& GameService::CreateMatch(const MatchOrder& order) {
     bool comesFromAnother = myTickets.contains(seat.Id());
     Leave(seat.Id());  // what he still watches, or a match that is over for him
     server->PushTo(seat.Id(), MsgType::LOBBY_GAME_START, Admit(seat.Id(), match.game->Id));
+    // His client may still ask to leave the last one, see StopPlaying.
     if (comesFromAnother) myTickets.at(seat.Id()).unknownUntil = LocalServer::Now() + kLongestWayToClient;
   }
   OnMatchCreated(match);

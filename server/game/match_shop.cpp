@@ -156,7 +156,8 @@ int32_t Shop::NeedOf(const Fighter& robot) const {
     wanted.push_back(goods);
   }
   if (wanted.empty()) return 0;
-  constexpr int32_t kMillisecondsToChange = 10'000;  // Then it would like something else.
+  // Robots that need the same things don't all want the same one, and each changes its mind after a while.
+  constexpr int32_t kMillisecondsToChange = 10'000;
   return wanted[static_cast<size_t>(robot.Id() + match.Now() / kMillisecondsToChange) % wanted.size()];
 }
 

@@ -112,6 +112,7 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
     constexpr float kFirstSight = 3;
     constexpr float kSightASecond = 0.12f;
     if (!robot.seat) return {};
+    // The ring closes, and it would be outside.
     if (IsLeftOut(robot)) return Errand{.to = match.ground.Nearest(/*to=*/{}), .urgent = true, .within = 4};
     float time = match.SecondsSince(game.RelativeStartTime);
     if (time > kCalmTime) return {};
@@ -243,7 +244,7 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
     Vector3 place = match.ground.Nearest(game.Center + Ahead(Quaternion::Euler(0, angle, 0)) * (0.6f * radius));
     if (IsOutside(robot, /*margin=*/2)) return Errand{.to = place, .urgent = true, .within = 0.3f * radius};
     if (auto* leader = LeaderOf(robot)) return Errand{.to = leader->Pos(), .within = kNearMate};
-    if (!DeathIsFinal()) return {};
+    if (!DeathIsFinal()) return {};  // While the dead come back, nobody needs to be careful.
     float time = match.SecondsSince(game.RelativeStartTime);
     return Errand{
         .to = place, .within = 0.4f * radius, .sight = std::max(kLeastSight, kSightASecond * (time - kCalmTime))};

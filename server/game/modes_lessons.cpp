@@ -134,7 +134,8 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
     auto* leader = req.Type == AiStrategyType::GuideFollow ? &RequireThing<Body>(req.FollowEntityId) : nullptr;
     Vector3 place = Checked(leader ? req.Offset : req.TargetPos);  // relative to the leader, if there is one
     Quaternion rot = Checked(req.TargetRot);
-    float pace = req.SpeedScale > 0 ? std::min(req.SpeedScale, 3.f) : 1;
+    constexpr float kMostPace = 3;  // times its usual speed
+    float pace = req.SpeedScale > 0 ? std::min(req.SpeedScale, kMostPace) : 1;
     fighter.SetRobotControl(false);  // ends what it was told before
     switch (req.Type) {
       case AiStrategyType::GuideFollow:

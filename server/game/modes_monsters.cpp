@@ -93,14 +93,17 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
   // Monsters go for the castle. The players' robots stand before it, and fight whoever strikes it first.
   std::optional<Errand> ErrandOf(Fighter& robot) override {
     // Only a boss stops for foes on its way.
-    if (!robot.seat && IsBoss(robot)) return Errand{.to = myCastle->Pos(), .urgent = !robot.NearestFoe(4), .within = 2};
+    constexpr float kInItsWay = 4;
+    if (!robot.seat && IsBoss(robot))
+      return Errand{.to = myCastle->Pos(), .urgent = !robot.NearestFoe(kInItsWay), .within = 2};
     if (!robot.seat) return Errand{.to = myCastle->Pos(), .urgent = true, .within = 1.5f, .prey = myCastle};
 
     constexpr float kNear = 7;
-    constexpr float kGap = 4;  // between two defenders
+    constexpr float kBefore = 5;  // metres from the castle to the line of its defenders
+    constexpr float kGap = 4;     // metres between two of them
     auto* besieger = myCastle->NearestFoe(kNear);
     float aside = static_cast<float>(robot.seat->indexInFaction - 1) * kGap;
-    return Errand{.to = myCastle->Pos() + Vector3{aside, 0, 5},
+    return Errand{.to = myCastle->Pos() + Vector3{aside, 0, kBefore},
                   .urgent = besieger && !robot.NearestFoe(kNear),
                   .within = 2.5f,
                   .prey = besieger};

@@ -261,6 +261,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   Errand ErrandAtBomb(Fighter& robot) {
     constexpr float kTimeToRun = 3;
     float timeLeft = SecondsToBlast();
+    // With foes around it fights first, unless it would then be too late to defuse.
     bool isPressed = timeLeft < info.DisposeTime + kTimeToRun;
     if (isPressed || !robot.NearestFoe(kNear)) TryWork(robot);
     if (timeLeft < kTimeToRun)  // away from the bomb, towards the middle of the map
@@ -440,7 +441,8 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     for (auto* shop : match.All<Shop>()) shop->SetOpen(false);
   }
 
-  // The sides change roles after a certain round. Who attacks in the round that decides the match is drawn.
+  // The sides change roles after a certain round, whose number is ChangeRoleScore. Who attacks in the round that
+  // decides the match is drawn.
   void BreakStarted() override {
     CloseShops();
     bool nextDecides = match.Score(0) == match.Score(1) && match.Score(0) + 1 == info.FactionScoreInfo.CompleteScore;
@@ -546,18 +548,21 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
   // A robot has the ball. It shoots from near, or passes: when a foe presses it, when a mate stands freer and nearer to
   // the goal, and to a player who has called for the ball.
   void PlayOn(Fighter& robot, Vector3 goal) {
-    constexpr float kPost = 2.2f;  // metres between the middle of the goal and a post
+    constexpr float kPost = 2.2f;      // metres between the middle of the goal and a post
+    constexpr float kSlidesOn = 2;     // metres that a kicked ball goes on while it slows down
+    constexpr float kPressedFrom = 2;  // metres to the nearest foe
+    constexpr float kMuchNearer = 4;   // metres by which a mate must be nearer to the goal to get the ball
     float goalDistance = Distance(robot.Pos(), goal);
     float reach = myBall->info.ThrowInfo.Dist;
-    bool isPressed = robot.NearestFoe(2);
+    bool isPressed = robot.NearestFoe(kPressedFrom);
     Vector3 corner = goal + Vector3{match.Random(-kPost, kPost), 0, 0};
-    if (goalDistance < reach + 2 && (isPressed || goalDistance < reach / 2 || IsOpen(robot, corner)))
+    if (goalDistance < reach + kSlidesOn && (isPressed || goalDistance < reach / 2 || IsOpen(robot, corner)))
       return robot.robot->Kick(corner, /*high=*/false);
 
     auto* mate = BestMate(robot, goal);
     if (!mate) return;
     // Robots think several times a second, so such a mate soon gets the ball, but not always at once.
-    bool standsBetter = Distance(mate->Pos(), goal) < goalDistance - 4 && match.Chance(0.3f);
+    bool standsBetter = Distance(mate->Pos(), goal) < goalDistance - kMuchNearer && match.Chance(0.3f);
     if ((isPressed && match.Chance(0.5f)) || standsBetter || HasCalled(*mate))
       robot.robot->Kick(mate->Pos(), /*high=*/!IsOpen(robot, mate->Pos()));
   }
@@ -617,7 +622,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
       if (isIn) return Goal(/*faction=*/1 - side);
     }
 
-    bool hasTimeLeft = info.TotalTime <= 0 || myTimeLeft > 0;
+    bool hasTimeLeft = info.TotalTime <= 0 || myTimeLeft > 0;  // Without a TotalTime the score alone ends the match.
     if (hasTimeLeft) return;
     if (LeadingFaction() != kDraw || myIsOvertime) return match.Finish(LeadingFaction());
     myIsOvertime = true;
@@ -665,6 +670,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
       match.AnnouncePlayerData(*myPasser->seat);
     }
 
+    // It may have been carried into the goal, or kicked.
     myBall->Drop(myBall->Pos());
     myBall->EndAction(Type::WeaponFly, myBall->EndInfoHere());
     match.Announce(MsgType::GAME_BALL_GOAL, List{myCarrier->Id(), myCarrier->self.WinActionId, faction});

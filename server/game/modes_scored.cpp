@@ -24,6 +24,7 @@ class TeamNormal : public ModeOf<GameTeamNormal, GameInfoTeamNormal> {
     if (!IsKill(dead, killer)) return;
     int32_t points = info.GetScore(dead.self.Level);
     Award(*killer, points);
+    // Until the delay is over, the other side can still overtake.
     if (AddScore(killer->Faction(), points))
       match.After(info.CheckCompleteDelay, [this] { match.Finish(LeadingFaction()); });
   }
@@ -158,7 +159,8 @@ class TeamMine : public ModeOf<GameTeamMine, GameInfoTeamMine> {
 
   std::optional<Errand> ErrandOf(Fighter& robot) override {
     // The side that leads takes its gems home. The other one fights. Before, each robot has a post near the mine.
-    bool isRich = game.MineRecorder->GetGameData(robot.self)->MineCount > 2;
+    constexpr int32_t kFewGems = 2;  // With more it takes them home, and minds no foes on its way.
+    bool isRich = game.MineRecorder->GetGameData(robot.self)->MineCount > kFewGems;
     if (game.CompleteFactionId == robot.Faction())
       return Errand{.to = StartOf(*robot.seat).pos, .urgent = isRich, .within = 3};
     if (game.CompleteFactionId != kNobody) return {};

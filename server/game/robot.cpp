@@ -12,7 +12,9 @@ namespace sim {
 using Type = MyActionType;
 using enum AiStrategyType;
 
-constexpr float kAnywhere = 1000;      // metres; farther than anything on a map
+// All distances are in metres, all durations in seconds. Health is a share from 0 to 1, and so are chances.
+
+constexpr float kAnywhere = 1000;      // farther than anything on a map
 constexpr float kTooNearToRide = 6;    // It gets off its mount when a foe is that near.
 constexpr float kShareOfReach = 0.7f;  // It goes a little nearer than it must to strike.
 
@@ -70,19 +72,20 @@ void Robot::Think() {
   bool hasBall = me.weapon && me.weapon->IsBall();
   if (foe && !hasBall) Strike(*foe);
 
-  // Then it goes somewhere.
+  // Then it goes somewhere. `margin` is how far beyond its errand's area a place may lie.
   auto isFarFromErrand = [&](Vector3 place, float margin) {
     return Distance(place, errand->to) > errand->within + margin;
   };
   bool isUrgent = errand && errand->urgent;
-  if (isUrgent && isFarFromErrand(me.Pos(), 1)) return FollowErrand(*errand);
+  if (isUrgent && isFarFromErrand(me.Pos(), /*margin=*/1)) return FollowErrand(*errand);
 
   auto* loot = Loot();
   if (foe && Flee(*foe, loot)) return;
-  bool isWeak = me.self.HpPercent() < 0.4f;
+  bool isWeak = me.self.HpPercent() < 0.4f;  // Then what may help it comes before the foe.
   bool fetches = loot && (!foe || isWeak || Distance(me.Pos(), loot->Pos()) < Distance(me.Pos(), foe->Pos()));
   if (fetches) return Fetch(*loot);
-  bool ledAway = isUrgent && foe && isFarFromErrand(foe->Pos(), 5);  // The foe would lead it away from its errand.
+  // The foe would lead it away from its errand.
+  bool ledAway = isUrgent && foe && isFarFromErrand(foe->Pos(), /*margin=*/5);
   if (foe && !ledAway && Does({Attack, KeepAttack, MonsterAttack, GuideAttack})) return CloseInOn(*foe);
   if (errand)
     FollowErrand(*errand);
@@ -148,17 +151,20 @@ void Robot::FinishWhatItHolds(Fighter* foe) {
 
 // Steps out of the mark on the ground where a blow will fall. The better it plays, the more often it minds one.
 bool Robot::Dodge() {
-  if (!me.seat) return false;  // Monsters don't care.
+  if (!me.seat) return false;        // Monsters don't care.
+  constexpr float kMargin = 0.3f;    // The mark's edge counts as within it.
+  constexpr float kStepsOut = 0.5f;  // It goes so far beyond that.
   for (auto* cast : match.All<Cast>()) {
     float blowRadius = cast->Threat(me);  // 0 if it won't hurt this robot
-    float radius = blowRadius + me.info.BodyRange + 0.3f;
+    float radius = blowRadius + me.info.BodyRange + kMargin;
     Vector3 center = cast->self.TargetPos;
     if (blowRadius <= 0 || Distance(me.Pos(), center) > radius) continue;
     bool isNew = myNoticedCast != cast->Id();
     myNoticedCast = cast->Id();
-    if (isNew) myDodgesIt = match.Chance(0.3f + 0.6f * myWit);
-    Vector3 out = Distance(me.Pos(), center) > 0.1f ? Towards(center, me.Pos()) : Ahead(me.Rot());
-    if (myDodgesIt && me.GoTo(center + out * (radius + 0.5f))) return true;
+    if (isNew) myDodgesIt = match.Chance(0.3f + 0.6f * myWit);  // decided once for each blow
+    bool isInMiddle = Distance(me.Pos(), center) <= 0.1f;       // Every way out is as long as the others.
+    Vector3 out = isInMiddle ? Ahead(me.Rot()) : Towards(center, me.Pos());
+    if (myDodgesIt && me.GoTo(center + out * (radius + kStepsOut))) return true;
   }
   return false;
 }
@@ -172,10 +178,12 @@ Aim Robot::AimAt(const Body& target) {
   return {RotationTo(me.Pos(), target.Pos()) * deviation, /*exact=*/true, target.Pos()};
 }
 
+// Attacks the foe in one way or another, if it is time for that.
 void Robot::Strike(Fighter& foe) {
   if (match.Now() < myNextStrike || HoldsAttackButton() || me.mount || foe.Doing(Type::Invincible)) return;
   float gap = Distance(me.Pos(), foe.Pos()) - foe.HitRadius();
-  if (gap > 2 && !match.ground.IsClear(me.Pos(), foe.Pos())) return;  // A wall stands between them.
+  constexpr float kReachesAroundCorner = 2;  // A blow itself minds no walls. Only what flies is stopped by them.
+  if (gap > kReachesAroundCorner && !match.ground.IsClear(me.Pos(), foe.Pos())) return;
   if (!Act(foe, gap)) return;
   // The better it plays, the sooner it strikes again. One that plays worse than any player is slower by far.
   constexpr float kMostExtraPause = 1.5f;
@@ -193,7 +201,7 @@ bool Robot::Act(Fighter& foe, float gap) {
   }
   if (me.Doing(Type::Aim)) return me.AimedShot(AimAt(foe)) == 0;
   if (PrefersSpare(gap) && match.Chance(mySettings.SwitchFactor) && me.SwitchWeapons() == 0) return true;
-  constexpr float kInFight = 7;
+  constexpr float kInFight = 7;  // From farther away it saves its potions for later.
   if (gap < kInFight && UseFromBag()) return true;
   if (TrySkills(foe, gap)) return true;
   if (TryThrow(foe, gap)) return true;
@@ -203,7 +211,7 @@ bool Robot::Act(Fighter& foe, float gap) {
   bool triesToCatch = !me.weapon && me.seat && match.Chance(0.08f * mySettings.CatchFactor);
   if (triesToCatch && me.ThrowOrPickUp(AimAt(foe)) == 0) return true;
   me.PressAttack(AimAt(foe));
-  if (attack.IsSkillDown)  // Such an attack goes on while the button is held.
+  if (attack.IsSkillDown)  // Such an attack goes on while the button is held. FinishWhatItHolds lets go of it.
     myReleaseTime = match.Now() + ToMilliseconds(match.Random(0.5f, 1.4f));
   else
     me.ReleaseAttack(AimAt(foe), /*canceled=*/false);
@@ -233,9 +241,12 @@ bool Robot::TryThrow(Fighter& foe, float gap) {
   if (!me.weapon || gap >= me.weapon->info.ThrowInfo.Dist) return false;
   bool returns = me.weapon->info.ThrowInfo.ReboundActionId > 0;
   float chance = 0.02f;
-  if (foe.self.HpPercent() < 0.2f) chance = 0.3f;
-  if (returns) chance = 0.4f;
-  if (gap < me.AttackSkill().MaxRange) chance = 0;
+  if (gap < me.AttackSkill().MaxRange)
+    chance = 0;  // It can strike with it.
+  else if (returns)
+    chance = 0.4f;
+  else if (foe.self.HpPercent() < 0.2f)
+    chance = 0.3f;
   bool throws = me.weapon->IsSpent() || match.Chance(chance * mySettings.ThrowFactor);
   return throws && me.ThrowOrPickUp(AimAt(foe)) == 0;
 }
@@ -248,7 +259,9 @@ bool Robot::EnoughMatesNeed(const SkillInfo& skill) const {
     if (mate->IsFoeOf(me) || !mate->Alive()) continue;
     ++mates;
     bool isNear = Distance(me.Pos(), mate->Pos()) < skill.AiInfo.MaxRange;
-    if (isNear && (mate->LastAttacker(/*seconds=*/3) || mate->self.HpPercent() < 0.6f)) ++inNeed;
+    bool isUnderAttack = mate->LastAttacker(/*seconds=*/3);
+    bool isHurt = mate->self.HpPercent() < 0.6f;
+    if (isNear && (isUnderAttack || isHurt)) ++inNeed;
   }
   return inNeed >= std::min(skill.AiInfo.CountThreshsold, mates);
 }
@@ -257,8 +270,10 @@ bool Robot::EnoughMatesNeed(const SkillInfo& skill) const {
 bool Robot::Suits(const SkillInfo& skill, float gap) {
   if (skill.AiInfo.ApplyType == SkillApplyType::CanCure) return EnoughMatesNeed(skill);
   float chance = 0.25f;
-  if (skill.ActionType == Type::Roll) chance *= mySettings.RollFactor;
-  if (skill.NeedAnger > 0) chance = 0.7f;
+  if (skill.NeedAnger > 0)
+    chance = 0.7f;
+  else if (skill.ActionType == Type::Roll)
+    chance *= mySettings.RollFactor;
   return gap >= skill.MinRange && gap <= skill.MaxRange && match.Chance(chance);
 }
 
@@ -268,13 +283,16 @@ bool Robot::PrefersSpare(float gap) const {
   if (!me.weapon || me.weapon->IsSpent()) return true;
   float reach = me.AttackSkill().MaxRange;
   float otherReach = SkillOf(me.spareWeapon->self.GetSkillId()).MaxRange;
-  if (gap > reach + 1) return otherReach > reach + 1;
-  return gap < 2 && otherReach < reach - 2 && me.spareWeapon->IsReady();
+  bool isOutOfReach = gap > reach + 1;
+  if (isOutOfReach) return otherReach > reach + 1;
+  // At close quarters a weapon with a much shorter reach serves better, as a hammer does in place of a gun.
+  bool isClose = gap < 2;
+  return isClose && otherReach < reach - 2 && me.spareWeapon->IsReady();
 }
 
 // Uses any item that doesn't work by itself. Returns false when there is none, or when it has just used one.
 bool Robot::UseFromBag() {
-  constexpr float kPause = 5;
+  constexpr float kPause = 5;  // between two items
   if (match.Now() < myNextPotion) return false;
   for (auto* thing : me.carried) {
     auto item = thing->entity.As<ItemEntity>();
@@ -288,17 +306,20 @@ bool Robot::UseFromBag() {
 
 // Walks up to where its attack reaches, and circles there.
 void Robot::CloseInOn(Fighter& foe) {
+  constexpr float kCirclesWithin = 1.5f;  // beyond the distance that it wants to keep
+  constexpr float kWorthWalking = 0.35f;
   float reach = me.AttackSkill().MaxRange * kShareOfReach + foe.HitRadius();
-  if (Distance(me.Pos(), foe.Pos()) > reach + 1.5f || !match.ground.IsClear(me.Pos(), foe.Pos())) {
+  if (Distance(me.Pos(), foe.Pos()) > reach + kCirclesWithin || !match.ground.IsClear(me.Pos(), foe.Pos())) {
     Go(foe.Pos());
     return;
   }
-  if (match.Chance(0.15f)) myCircling = -myCircling;
-  Vector3 back = Distance(foe.Pos(), me.Pos()) > 0.05f ? Towards(foe.Pos(), me.Pos()) : Ahead(me.Rot());
-  // Seen from the foe. Farther away the same few steps are a smaller angle. A monster doesn't circle.
+  if (match.Chance(0.15f)) myCircling = -myCircling;         // Now and then it turns back.
+  bool standsInIt = Distance(foe.Pos(), me.Pos()) <= 0.05f;  // There is no direction from the foe to it.
+  Vector3 back = standsInIt ? Ahead(me.Rot()) : Towards(foe.Pos(), me.Pos());
+  // In degrees, as the foe sees it. Farther away the same few steps are a smaller angle. A monster doesn't circle.
   float angle = me.seat ? myCircling * std::min(35.f, 90 / reach) : 0;
   Vector3 place = foe.Pos() + Quaternion::Euler(0, angle, 0) * back * reach;
-  if (Distance(place, me.Pos()) > 0.35f)
+  if (Distance(place, me.Pos()) > kWorthWalking)
     Go(place);
   else
     me.Halt();
@@ -310,7 +331,8 @@ bool Robot::Fears(const Fighter& foe) const {
   // A monster fears nobody unless its settings say so. Without any, Does would be true.
   bool isCoward = me.seat || (!mySettings.StrategyInfoList.empty() && Does({MonsterEscape}));
   float health = me.self.HpPercent();
-  return isCoward && health < 0.2f + 0.25f * myWit && foe.self.HpPercent() > health;
+  float runsBelow = 0.2f + 0.25f * myWit;  // The better it plays, the earlier it saves itself.
+  return isCoward && health < runsBelow && foe.self.HpPercent() > health;
 }
 
 // When it is weak and a stronger foe is near, it runs for a while. Then it is brave for a while.
@@ -326,17 +348,19 @@ bool Robot::Flee(const Fighter& foe, Body* loot) {
   }
 
   Vector3 refuge = Refuge(foe, loot);
-  // A skill that moves its user, such as a dash, brings it there sooner.
+  // A skill that moves its user, such as a dash, brings it there sooner. For a few steps it isn't worth one.
+  constexpr float kFewSteps = 3;
   for (int32_t slot = 0; slot < me.info.AllSkillList.Count(); ++slot) {
     int32_t id = me.SkillIn(slot);
-    if (id <= 0 || Distance(me.Pos(), refuge) <= 3) continue;
+    if (id <= 0 || Distance(me.Pos(), refuge) <= kFewSteps) continue;
     if (CarriesAlong(SkillOf(id))) me.UseSkill(slot, {RotationTo(me.Pos(), refuge), /*exact=*/true, refuge});
   }
   if (loot && refuge == loot->Pos()) {
     Fetch(*loot);
     return true;
   }
-  if (Distance(me.Pos(), refuge) > 1) return Go(refuge);
+  bool isThere = Distance(me.Pos(), refuge) <= 1;
+  if (!isThere) return Go(refuge);
   me.Halt();
   return true;
 }
@@ -358,7 +382,8 @@ Vector3 Robot::Refuge(const Fighter& foe, const Body* loot) const {
   }
   if (nearest) return *nearest;
 
-  // Away from the foe, or as far to one side as the walls make it.
+  // Away from the foe, or as far to one side as the walls make it. A turn to the side must bring it a metre farther
+  // from the foe than the way before.
   constexpr float kRun = 6;
   Vector3 away = me.Pos();
   for (float angle : {0.f, 50.f, -50.f, 100.f, -100.f}) {
@@ -393,8 +418,10 @@ void Robot::Fetch(Body& thing) {
   bool breaks = !arm && thing.CanBeHit();
   float gap = Distance(me.Pos(), thing.Pos()) - (arm ? 0 : thing.HitRadius());
   float reach = breaks ? me.AttackSkill().MaxRange * kShareOfReach : 0;
-  if (me.mount && gap < std::max(2.f, reach)) me.EndAction(Type::Ride, me.EndInfoHere());
-  if (arm && gap < me.info.PickRange + 0.4f) {
+  constexpr float kGetsOffWithin = 2;  // On a mount it can neither take nor break anything.
+  if (me.mount && gap < std::max(kGetsOffWithin, reach)) me.EndAction(Type::Ride, me.EndInfoHere());
+  constexpr float kArmLength = 0.4f;  // A hand reaches a little beyond PickRange, see Fighter::PickUp.
+  if (arm && gap < me.info.PickRange + kArmLength) {
     if (me.weapon)
       me.PickSpare(*arm);
     else
@@ -420,13 +447,15 @@ void Robot::FollowErrand(const Errand& errand) {
     return;
   }
   constexpr float kDegreesBetweenCorners = 120;
+  constexpr float kToCorner = 1.2f;  // from the middle; less if the errand's area is smaller
   float angle = me.seat ? kDegreesBetweenCorners * static_cast<float>(me.seat->indexInFaction) : 0;
-  Vector3 corner = errand.to + Ahead(Quaternion::Euler(0, angle, 0)) * std::min(errand.within, 1.2f);
-  if (Distance(me.Pos(), errand.to) > errand.within + 1) {
+  Vector3 corner = errand.to + Ahead(Quaternion::Euler(0, angle, 0)) * std::min(errand.within, kToCorner);
+  bool isOutside = Distance(me.Pos(), errand.to) > errand.within + 1;
+  if (isOutside) {
     Go(corner);
     return;
   }
-  if (match.Now() < myNextStep) return;
+  if (match.Now() < myNextStep) return;  // It stands still for a moment.
   myNextStep = match.Now() + ToMilliseconds(match.Random(0.8f, 2.2f));
   Go(match.RandomPositionNear(corner, errand.within));
 }
@@ -441,8 +470,10 @@ void Robot::Roam() {
     return;
   }
   if (Distance(me.Pos(), myRoamPlace) > 1 && Go(myRoamPlace)) return;
+
+  // It is there, or can't get there. The next thought leads it to another place.
   auto& places = match.info.AiInfo.RoamPosList;
-  myRoamPlace = places.empty() ? match.RandomPositionNear(me.Pos(), 10)
+  myRoamPlace = places.empty() ? match.RandomPositionNear(me.Pos(), /*radius=*/10)
                                : places[static_cast<size_t>(match.RandomBelow(places.Count()))];
   if (match.mode->IsHomeOfFoes(me.Faction(), myRoamPlace)) myRoamPlace = me.Pos();
 }
@@ -450,9 +481,9 @@ void Robot::Roam() {
 // A long way is worth a ride, if a free mount stands by. Returns false when it is there, or can't walk.
 bool Robot::Go(Vector3 place) {
   constexpr float kLongWay = 12;
-  constexpr float kDetour = 6;
-  constexpr float kReach = 1.5f;
-  constexpr float kIsNearlyThere = 2.5f;
+  constexpr float kDetour = 6;            // to a mount
+  constexpr float kReach = 1.5f;          // from which it can get on
+  constexpr float kIsNearlyThere = 2.5f;  // There it gets off.
   float distance = Distance(me.Pos(), place);
   if (RidesFoundMount() && distance < kIsNearlyThere) me.EndAction(Type::Ride, me.EndInfoHere());
   if (me.mount || !me.seat || distance <= kLongWay) return me.GoTo(place, mySettings.MoveFactor);

@@ -138,9 +138,9 @@ class Carousel : public Fighter {
   }
 
   void TryTakeAlong(Fighter& fighter) {
-    constexpr float kReach = 1.3f;
-    constexpr float kRideTime = 5;
-    constexpr float kPauseTime = 3;
+    constexpr float kReach = 1.3f;   // metres
+    constexpr float kRideTime = 5;   // seconds
+    constexpr float kPauseTime = 3;  // seconds from the end of a ride until the car takes him again
     if (!fighter.seat || !fighter.Can(Type::Attach) || !fighter.CanBeHit()) return;
     int32_t& waitsUntil = myWaitsUntil[fighter.Id()];
     if (match.Now() < waitsUntil || Distance(Pos(), fighter.Pos()) > kReach) return;
@@ -207,6 +207,7 @@ static void SpawnMore(Match& match, const EntitySpawnInfo& spawn, std::vector<Bo
     auto* body = placed[index];
     return !body || body->gone || Distance(body->Pos(), spawn.PosList[index]) > kCarriedAway;
   };
+  // If there are more free positions than `amount`, chance decides which of them are filled.
   auto first = static_cast<size_t>(match.RandomBelow(spawn.PosList.Count()));
   match.AnnounceTogether([&] {
     for (size_t i = 0; i < placed.size() && amount > 0; ++i) {

@@ -70,7 +70,7 @@ void Terrain::Change(const Map<int32_t, int32_t>& cells) {
     cellsByClass[classId].push_back(cell);
     if (!dynamic_cast<const GridTerrainFireInfo*>(InfoOf(cell).get())) continue;
     myMatch.After(kSpreadTime, [=, this, cell = cell] {
-      float toNeighbours = myInfo.GridSize * 1.1f;
+      float toNeighbours = myInfo.GridSize * 1.1f;  // not to the cells that only touch it with a corner
       Hit(GridTerrainType::Fire, myGrid.Grid2Vector(cell), toNeighbours);
     });
   }
@@ -142,6 +142,7 @@ void Terrain::Affect(Fighter& fighter) {
 
   auto* fire = dynamic_cast<const GridTerrainFireInfo*>(info.get());
   if (!fire || fire->Interval <= 0 || fighter.Doing(MyActionType::Invincible)) return;
+  // True in one step of each interval, which is the same one for everybody in a fire.
   bool hurtsNow = myMatch.Now() % ToMilliseconds(fire->Interval) < ToMilliseconds(kStepTime);
   if (hurtsNow) fighter.Hurt(kBurnDamage, {.effectId = Ids().FireHit});
 }

@@ -273,7 +273,7 @@ void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, 
     if (back) flight->Rot = RotationTo(from, thrower.Pos());  // The thrower may walk on.
     auto pose = PoseAt(*flight, seconds, throwInfo.Offset.y);
     Place(pose.pos);
-    Face(rot);
+    Face(rot);  // by which StrikeInFlight turns the shape of its blow
     if (auto exit = back ? std::nullopt : ExitAt(match, pose.pos)) {
       LeavePortal(flight, *exit);
       return kGoesOn;
@@ -335,7 +335,7 @@ void WeaponBody::EndFlight(Fighter& thrower, bool isHome, bool hasStruck) {
   auto* status = Doing(Type::Status);
   if (!hasStruck && status && status->record.As<WeaponTimeBoomActionEntity>()) return;
   if (!IsBall() && (self.Quality <= 0 || IsSpent())) return Break(thrower);
-  bool canCatch = thrower.Doing(Type::Throw) || thrower.Can(Type::CatchWeapon);
+  bool canCatch = thrower.Doing(Type::Throw) || thrower.Can(Type::CatchWeapon);  // His throw may still go on.
   if (!isHome || !thrower.Alive() || thrower.weapon || !canCatch) return;
   thrower.StartAction(New<CatchWeaponActionEntity>(), kCatchTime);
   GiveTo(thrower, /*picked=*/false);
@@ -352,7 +352,7 @@ void WeaponBody::LeavePortal(const Ref<WeaponFlyActionEntity>& flight, Vector3 e
   Place(exit);
   ShowAction(Filled<TransferActionEntity>([&](auto& it) {
     it.Pos = exit;
-    it.ActionList = {flight};
+    it.ActionList = {flight};  // Clients go on with this record of the flight.
   }));
 }
 
@@ -393,7 +393,7 @@ void WeaponBody::BringAnother() {
   StartAction(New<DisableActionEntity>());
   match.After(kTimeAway, [this] {
     if (gone) return;  // Between two rounds it may have been removed.
-    // A plane comes with the new one.
+    // For clients the same kind of action first shows the plane, and then brings the weapon back.
     ShowAction(Filled<ReliveActionEntity>([](auto& it) { it.EffectId = Ids().BringWeapon; }));
     match.After(kTimeOfFlight, [this] {
       if (gone) return;
@@ -551,7 +551,8 @@ int32_t WeaponBody::BulletsFiredIn(float seconds) const {
 void WeaponBody::SpendBullets(int32_t bullets) {
   auto& gun = entity.To<WeaponWithBulletEntity>();
   int32_t left = Formula::BULLET_COST(bullets, gun.Bullet, gun.BulletInfo()->Bullet, Props());
-  if (left > 0 || gun.Clip == 0) return SetBullets(gun.Clip, left);
+  bool hasReserve = gun.Clip > 0;
+  if (left > 0 || !hasReserve) return SetBullets(gun.Clip, left);
   gun.Bullet = 0;
   myMustReload = true;  // ReloadIfEmpty does it when the shot is over.
 }
@@ -570,7 +571,7 @@ void WeaponBody::ReloadIfEmpty() {
   });
   StartCoolDown(gun.ReloadCd);
   match.After(Formula::CD(Props(), gun.ReloadCd), [this, &gun] {
-    if (!gone && gun.Bullet == 0)
+    if (!gone && gun.Bullet == 0)  // Refill may have come first.
       SetBullets(Formula::CLIP_COST(/*clip=*/1, gun.Clip, gun.BulletInfo()->Clip), Formula::FLOAT_SCALE);
   });
 }

@@ -94,8 +94,9 @@ const Methods* FindMethods(const std::type_info& type, std::string_view name) {
   // NodeExtension::SetName(Node&, …) counts as a method of Node: it is found by the class of its first parameter.
   for (auto* extension : All().extensions) {
     if (auto found = extension->methods.find(name); found != extension->methods.end()) {
+      // An extension is made for one class, so all overloads of its method begin with the same parameter.
       auto parameters = ParametersOf(found->second.overloads[0]->types);
-      if (parameters.empty() || !parameters[0]->id) continue;
+      if (parameters.empty()) continue;
       if (ScriptClass::Same(ScriptClass::Pointee(*parameters[0]->id), type)) return &found->second;
     }
   }

@@ -21,8 +21,9 @@ static void RemoveFromTeam(const Player& me, int32_t playerId) {
   }
   Fire(&TeamManager::OnBeforeKicked);  // Its listeners still want to see the team.
   MeManager::Instance()->Team = nullptr;
+  // Only a guild's team has a status of its own in the client. After another team this cancels nothing.
   MeManager::Instance()->CancelPlayerStatus(PlayerStatus::InGuildTeam);
-  Fire(&TeamManager::OnKicked);
+  Fire(&TeamManager::OnKicked);  // Its listeners need to know only that he has no team, even if he left by himself.
 }
 
 static void MsgTeamJoin(const TeamPlayerJoinMsg& msg) {

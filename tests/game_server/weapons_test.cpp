@@ -258,6 +258,21 @@ TEST_F(Weapons, AGunWhosePartStaysOutDrainsAllTheWhile) {
   EXPECT_NEAR(me->weapon->entity.To<WeaponWithBulletEntity>().Bullet * 45 / 10000, bee.GetBulletCount(), 1);
 }
 
+TEST_F(Weapons, APartThatCuresComesToItsPatientAsFastAsItIsSeenToFlyHoweverFastTheSkillIs) {
+  constexpr int32_t kNurseBee = 347;  // Its part flies 10 m a second.
+  Arm(kNurseBee, 6);
+  foe->self.Faction = me->Faction();
+  Shown(*foe).Faction = me->Faction();
+  foe->Hurt(500, {});
+  me->self.SetActionProp(/*cookie=*/-1, {{PropType::SkillSpeedScale, 10000}});  // twice as fast
+  me->PressAttack(aim);
+  me->ReleaseAttack(aim, /*canceled=*/false);
+  Watch(0.45);
+  EXPECT_EQ(Lost(*foe), 500);
+  Watch(0.35);
+  EXPECT_LT(Lost(*foe), 500);
+}
+
 TEST_F(Weapons, AGunThatIsDroppedWhileItsPartIsOutIsWholeForItsNextOwner) {
   constexpr int32_t kNurseBee = 347;
   for (double dropsAfter : {0.2, 2.0}) {  // while the part is on its way to a friend, and while it cures him

@@ -44,7 +44,8 @@ void MeManager::ResetCharacters() {
   followDict.clear();
 }
 
-// Nothing in the client calls this, but scripts can.
+// Nothing in the client calls this, but scripts can. They expect that it empties these events and no others, so a new
+// event isn't added here.
 void MeManager::ClearListener() {
   OnCharacterUpdated.Clear();
   OnAimSkillResponse.Clear();
@@ -63,7 +64,8 @@ void MeManager::SetMyCharacter(const Character& character) {
 }
 
 void MeManager::SetMyMoveCharacter(const Character& character) {
-  // Only another character than the player's own is kept here. With null the stick moves his own one again.
+  // `myMoveCharacter` is never the player's own character, so passing that changes nothing. Only null lets the stick
+  // move it again.
   if (character == myMoveCharacter || (character && character == myCharacter)) return;
   Character before = MyMoveCharacter();
   myMoveCharacter = character;
@@ -72,7 +74,7 @@ void MeManager::SetMyMoveCharacter(const Character& character) {
 }
 
 void MeManager::SetMyControlCharacter(const Character& character) {
-  // Only another character than the player's own is kept here. With null the buttons command his own one again.
+  // As in SetMyMoveCharacter: only null, not the player's own character, lets the buttons command that one again.
   if (character == myControlCharacter || (character && character == myCharacter)) return;
   Character before = MyControlCharacter();
   myControlCharacter = character;

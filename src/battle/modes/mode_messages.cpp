@@ -138,7 +138,11 @@ static void MsgChijiStep(Game& game, const ChijiStepMsg& msg) {
 }
 GAME_PUSH(GAME_CHIJI_STEP, MsgChijiStep)
 
-static void MsgChijiFactionEnd(Game& game, const GameIntMsg& msg) { GameAs<GameChiji>(game).NotifyFactionEnd(msg.Val); }
+// The last fighter of a faction is out of the match.
+static void MsgChijiFactionEnd(Game& game, const GameIntMsg& msg) {
+  int32_t faction = msg.Val;
+  GameAs<GameChiji>(game).NotifyFactionEnd(faction);
+}
 GAME_PUSH(GAME_CHIJI_FACTION_END, MsgChijiFactionEnd)
 
 // From now on the dead stay dead.

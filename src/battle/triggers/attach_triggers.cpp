@@ -455,8 +455,13 @@ void AttachObjectWithTrigger::CreateCommonObject() {
 
 struct AttachObjectAroundTrigger : BaseTrigger {
   Weak<Node> myPrefab;
-  int32_t myBaseCount = 0, myMaxCount = 0, myCountScaleBase = 0, myMaxTime = 0;
-  float myBaseRotRange = 0, myCountScale = 0, myRotRangeScale = 0, myRotRangeScaleBase = 0, myScale = 0;
+  int32_t myMaxTime = 0;  // seconds until the last step of the growth
+  // It begins with myBaseCount copies. In myCountScale steps come myCountScaleBase more each, up to myMaxCount.
+  int32_t myBaseCount = 0, myMaxCount = 0, myCountScaleBase = 0;
+  float myCountScale = 0;
+  // Their arc begins with myBaseRotRange degrees. In myRotRangeScale steps it grows by myRotRangeScaleBase each.
+  float myBaseRotRange = 0, myRotRangeScale = 0, myRotRangeScaleBase = 0;
+  float myScale = 0;
   Vector3 myOffset;
   Text myAttachFinishParam;  // flag that the source gets when the ring is closed (TriggerManager::AddGlobalParam)
   List<Weak<Node>> myPoolList;
@@ -507,8 +512,7 @@ void AttachObjectAroundTrigger::EachFrame() {
   auto skill = ParentSkillEntity();
   run.elapsed += DeltaTime();
 
-  // The ring of copies grows in whole steps until myMaxTime seconds have passed. Each step brings myCountScaleBase more
-  // copies or makes the arc longer by myRotRangeScaleBase degrees.
+  // The skill's properties can add steps to both. Only whole steps count.
   float grown = std::min(1.f, run.elapsed / static_cast<float>(std::max(1, myMaxTime)));
   float countSteps = std::trunc(grown * (myCountScale + (skill ? skill->CastCountScale : 0)));
   float rangeSteps = std::trunc(grown * (myRotRangeScale + (skill ? skill->RotRangeScale : 0)));
@@ -522,7 +526,7 @@ void AttachObjectAroundTrigger::EachFrame() {
   if (!run.grows) TriggerManager::Instance()->AddGlobalParam(mySource(), myAttachFinishParam, /*value=*/true);
 }
 
-// Keeps the copies for the next run of this instance.
+// Keeps the copies for the next run of this instance, which begins with an empty `run`.
 void AttachObjectAroundTrigger::OnTriggerEnd() {
   for (auto& copy : run.copies) {
     copy->SetActive(false);

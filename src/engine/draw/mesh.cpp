@@ -52,8 +52,11 @@ static std::vector<Vector3> OutlineCorners(const std::vector<MeshVertex>& vertic
     Vector3 out;  // the direction in which the edge or corner points
     for (Vector3 normal : normals[placeOf(vertex)]) out += normal;
     out = out.Normalized();
-    float steepness = std::max(Vector3::Dot(out, vertex.normal), 0.55f);  // Sharp corners would reach too far.
-    corners.push_back(out * (1 / steepness) - vertex.normal);
+    // The vertex moves so far along `out` that its face moves out by 1, or less at a sharp corner, which would reach
+    // too far. Where several faces meet at uneven angles, their vertices still end a little apart.
+    constexpr float kLeastCosine = 0.55f;
+    float cosine = std::max(Vector3::Dot(out, vertex.normal), kLeastCosine);
+    corners.push_back(out * (1 / cosine) - vertex.normal);
   }
   return corners;
 }

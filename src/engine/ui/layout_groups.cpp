@@ -103,10 +103,15 @@ void LinearGroup::Arrange(int axis) {
     for (auto* child : children) {
       auto [room, keepsSize] = RoomOf(*child, axis);
       float childSize = std::min(inner, room.preferred);
-      if (keepsSize) childSize = room.preferred;
-      if (stretch || room.flexible > 0) childSize = inner;
-      // What is stretched without asking for a size has its present one from a group that may have been wider.
-      if (!stretch || !keepsSize) childSize = std::max(childSize, room.min);
+      if (stretch || room.flexible > 0)
+        childSize = inner;
+      else if (keepsSize)
+        childSize = room.preferred;
+      // A child gets its minimum even where that is too wide. But the minimum of one that asks for nothing is its
+      // present size. If that comes from stretching, the group may have been wider then, and the child must be able to
+      // shrink.
+      bool isMinBinding = !stretch || !keepsSize;
+      if (isMinBinding) childSize = std::max(childSize, room.min);
       PlaceChild(*child, axis, ContentStart(axis, childSize), childSize);
     }
     return;

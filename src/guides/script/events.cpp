@@ -131,11 +131,12 @@ class ControlPickEvent : public GuideEventBase {
  private:
   void StartImpl() override {
     MyControlManager::Instance()->RemoveBtnEvent();
-    MyControlManager::Instance()->OnBtnAUp.AddWithoutReplacing(this, &ControlPickEvent::OnPickUp);
+    MyControlManager::Instance()->OnBtnAUp.AddWithoutReplacing(this, &ControlPickEvent::OnAReleased);
   }
-  void OnPickUp(const PointerEvent*, bool canceled) {
+  void OnAReleased(const PointerEvent*, bool canceled) {
+    // The game's own listeners are back, but they hear only the next press. So this release is sent to the server here.
     MyControlManager::Instance()->AddBtnEvent();
-    MyControlManager::Instance()->OnBtnAUp.Remove(this, &ControlPickEvent::OnPickUp);
+    MyControlManager::Instance()->OnBtnAUp.Remove(this, &ControlPickEvent::OnAReleased);
     MeManager::Instance()->DoThrowBtnUp(MeManager::MainCharacter()->node->Rotation(), /*drag=*/false, canceled);
     Fire();
   }

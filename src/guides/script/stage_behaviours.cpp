@@ -190,7 +190,7 @@ class CreateObjBehaviour : public GuideBehaviourBase {
   Routine WaitForSource() {
     while (!mySourceObj) {
       mySourceObj = ObjectAt(mySourcePath);
-      co_await NextFrame();
+      co_await NextFrame();  // Also when it is found: a thing that has only just appeared starts its components first.
     }
     Attach();
   }

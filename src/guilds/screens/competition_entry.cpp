@@ -124,11 +124,11 @@ void CompetitionPreparePanel::Created() {
   FollowTeam(this, &CompetitionPreparePanel::TeamChanged);
   mySignUpBtn->OnClick.Add(this, [this] {
     Callback<void()> done{this, &CompetitionPreparePanel::Refresh};
-    myRequest.Run(
-        [&] {
-          OperPlayerCompetitionSignUp::DoOperation(myCompetitionId, /*competitionIndex=*/0, /*needConfirm=*/true, done);
-        },
-        mySignUpBtn);
+    auto signUp = [&] {
+      constexpr int32_t kAnyIndex = 0;  // The server isn't told of it: the tournament's id is enough.
+      OperPlayerCompetitionSignUp::DoOperation(myCompetitionId, kAnyIndex, /*needConfirm=*/true, done);
+    };
+    myRequest.Run(signUp, mySignUpBtn);  // calls it at once, and keeps the button switched off until the server's reply
   });
   myCancelSignUpBtn->OnClick.Add(this, [] { Competition().Withdraw(); });
   myRuleBtn->OnClick.Add(this, [this] { Popup("CompetitionRulePanel", myCompetitionId); });

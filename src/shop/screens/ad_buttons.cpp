@@ -67,6 +67,7 @@ bool AdBtn::Show(AdErrCode code, const AdRewardItem& item) {
   return code == AdErrCode::Success || (AlwaysShow && code != AdErrCode::NoSupport);
 }
 
+// An AdBtn for the lobby. It names the kind of the reward, not the amount, and is never shown grey.
 class LobbyFlyerBtn : public AdButtonBase {
  public:
   COMPONENT(LobbyFlyerBtn, AdButtonBase, myText, myTextStr)
@@ -84,7 +85,7 @@ bool LobbyFlyerBtn::Show(AdErrCode code, const AdRewardItem& item) {
   return code == AdErrCode::Success;
 }
 
-// The same as a thing that flies through the lobby.
+// Offers the same ad as LobbyFlyerBtn, but as a thing of the lobby's scene that flies there with the reward.
 class AdFlyerBtn : public LobbyUIBase {
  public:
   void ConfirmCallback() { AdManager::Instance()->ShowRewardAd(AdPlacement::LobbyFlyer); }
