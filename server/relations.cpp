@@ -74,6 +74,7 @@ bool RelationService::SetFollow(int32_t followerId, int32_t followedId, bool fol
 // Who has played for a while follows seven of the sample players, and six follow him, four of them mutually.
 void RelationService::PlayerCreated(Player& player) {
   bool isNewcomer = player.Name.empty();
+  // Only a player who starts as if he had played for a while knows others already.
   if (LocalServer::IsSamplePlayer(player.Id) || isNewcomer) return;
   for (int32_t n = 0; n < 9; ++n) {
     int32_t other = LocalServer::kFirstSampleId + n;

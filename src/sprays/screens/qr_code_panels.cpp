@@ -132,6 +132,7 @@ void QRCodeScanPanel::WithPermission(std::string_view permission, const char* su
     else
       ExplainMissingPermission(subject, showReason);
   };
+  // An answer to an earlier question is dropped.
   DeviceManager::Instance().RequestPermission(permission, {myAsked.NewOwner(), answered});
 }
 
