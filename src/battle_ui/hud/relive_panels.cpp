@@ -90,6 +90,8 @@ void ArenaObserveUI::DelaySwitch() {
 
 void ArenaObserveUI::ObserveNext() { OperObservePlayer::SwitchToNext({this, &ArenaObserveUI::OnSwitch}); }
 
+void ArenaObserveUI::ShowInvitation(bool isShown) { node->Child("Band")->SetActive(isShown); }
+
 void ArenaObserveUI::StopObserve(Callback<void()> callback) {
   StopRoutines();
   OnSwitch(/*characterId=*/-1);  // nobody

@@ -42,6 +42,8 @@ class ArenaObserveUI : public Component {
   void Created() override;
   void Init(int32_t killer);  // looks at the next one in a while
   void ObserveNext();
+  // Shows the band that invites the player to watch the next one, or hides it while there is nobody to watch.
+  void ShowInvitation(bool isShown);
   void StopObserve(Callback<void()> callback = {});  // back to the own character; the callback comes with the answer
   COMPONENT(ArenaObserveUI, Component, mySwitchCameraTime, mySwitchNextOnDie)
 

@@ -1,8 +1,10 @@
-// A panel of the battle screen that lies where heroes may stand. It fades as long as it hides one of them who lives.
+// A panel of the battle screen that lies where heroes may stand. It fades as long as it hides one of them who lives. It
+// can also make way for the enlarged mini-map.
 
 #include "battle/actions/action_agent.h"
 #include "battle/control/me_manager.h"
 #include "battle/objects/my_character.h"
+#include "battle_ui/mini_map/mini_map.h"
 #include "core/math_utils.h"
 #include "engine/camera.h"
 #include "engine/ui/canvas.h"
@@ -13,18 +15,29 @@ class SeeThrough : public Component {
   static constexpr LateStep kLateStep = LateStep::Widgets;  // after the camera has moved
   void Created() override { myCanvasGroup = node->Get<CanvasGroup>(); }
   void LateFrame() override;
-  COMPONENT(SeeThrough, Component, myFadedAlpha, myForMonsters, Optional, myOpenedSign)
+  COMPONENT(SeeThrough, Component, myFadedAlpha, myForMonsters, myMakesWayForMap, Optional, myOpenedSign)
 
  private:
   bool HidesHero() const;
   Weak<CanvasGroup> myCanvasGroup;
   float myFadedAlpha = 0.45f;
-  bool myForMonsters = false;  // fades over monsters and dummies, too
-  Weak<Node> myOpenedSign;     // While this is shown the player has opened the panel to read it, and it doesn't fade.
+  bool myForMonsters = false;     // fades over monsters and dummies, too
+  bool myMakesWayForMap = false;  // is hidden while the enlarged mini-map would cover a part of it
+  Weak<Node> myOpenedSign;  // While this is shown the player has opened the panel to read it, and it doesn't fade.
 };
 REGISTER_COMPONENT(SeeThrough)
 
 void SeeThrough::LateFrame() {
+  if (myMakesWayForMap) {
+    auto map = MiniMapUI::Instance();
+    bool isCovered = map && map->CoversWhenEnlarged(*node);
+    myCanvasGroup->touchable = !isCovered;
+    if (isCovered) {
+      myCanvasGroup->alpha = 0;
+      return;
+    }
+  }
+
   constexpr float kFadeTime = 0.2f;
   float step = FrameTime::delta / kFadeTime;
   bool isRead = myOpenedSign && myOpenedSign->IsActive();

@@ -211,6 +211,14 @@ void MiniMapUI::ShowMiniMap() {
   if (HasMiniMap()) ShowView(*myMiniMap->node, true);
 }
 
+bool MiniMapUI::CoversWhenEnlarged(const Node& panel) const {
+  if (!mySmallMapBtn->node->IsActive()) return false;
+  Rect area = panel.rect->Area();
+  auto& map = *myMiniMap->myMiniMapMask;
+  Vector3 upperEdge = map.ToLocal(panel.ToWorld({area.Center().x, area.Top(), 0}));
+  return map.rect->Area().Contains({upperEdge.x, upperEdge.y});
+}
+
 void MiniMapUI::UpdateBig(bool big) {
   mySmallMapBtn->node->SetActive(big);
   myBigMapBtn->node->SetActive(!big);

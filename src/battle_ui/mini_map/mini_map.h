@@ -99,6 +99,8 @@ class MiniMapUI : public SceneInstance<MiniMapUI, GameUIBase> {
   void RefreshState();
   void ShowMiniMap();
   void HideMiniMap();
+  // Whether the map is enlarged now and lies over the upper edge of this panel.
+  bool CoversWhenEnlarged(const Node& panel) const;
 
   void Created() override;
   void Init() override;

@@ -10,6 +10,7 @@
 #include "engine/audio.h"
 #include "engine/draw/material.h"
 #include "engine/renderer.h"
+#include "engine/ui/canvas.h"
 #include "game_server/fixture.h"
 #include "game_server/ids.h"
 #include "game_server/modes.h"
@@ -28,6 +29,7 @@ constexpr int32_t kCoin = 507;
 constexpr int32_t kPowerBun = 560;
 constexpr int32_t kMintDrop = 562;
 constexpr int32_t kScooter = 903;
+constexpr int32_t kCastle = 904;
 constexpr int32_t kGem = 1020;
 
 struct ModeScreens : GameServerTest {
@@ -159,9 +161,47 @@ TEST_F(ModeScreens, TheMapShowsTheBoss) {
   EXPECT_TRUE(WaitFor("BossPoint"));
 }
 
-TEST_F(ModeScreens, TheMapShowsTheCastleThatMustBeDefended) {
+TEST_F(ModeScreens, TheCastleThatMustBeDefendedIsOnTheMapAndSeenAtTheEnd) {
   ASSERT_TRUE(Starts(kCastleMatch) && WaitUntilPlaying());
   EXPECT_TRUE(WaitFor("CastlePoint"));
+  Kills(MyFighter());  // The last knock-out is shown first.
+  Mine().Finish(MyFighter().Faction());
+  Wait(2.5);
+  SavePicture("castle_stands");
+  auto& shown = FollowCameraController::Instance()->myObserve;
+  ASSERT_TRUE(shown);
+  EXPECT_EQ(shown->Get<MyCharacter>()->myEntity->_ClassID, kCastle);
+  EXPECT_FALSE(FindVisible("Castle/Hp"));
+}
+
+TEST_F(ModeScreens, TheEnlargedMapHidesTheStandingsThatItWouldCutThrough) {
+  ASSERT_TRUE(Starts(kTeamMatch) && WaitUntilPlaying());
+  auto& standings = *FindVisible("Board")->Get<CanvasGroup>();
+  Click("BigMapBtn");
+  Wait(0.3);
+  SavePicture("big_map");
+  EXPECT_EQ(standings.alpha, 0);
+  Click("SmallMapBtn");
+  Wait(0.3);
+  EXPECT_EQ(standings.alpha, 1);
+}
+
+TEST_F(ModeScreens, BetweenTwoRoundsNobodyIsInvitedToWatch) {
+  ASSERT_TRUE(Starts(kArena) && WaitUntilPlaying());
+  StopRobots();
+  Kills(MyFighter());
+  EXPECT_TRUE(FindVisible("ObserveUI/Band"));
+  for (auto* fighter : Mine().fighters)
+    if (!fighter->IsFoeOf(MyFighter()) && fighter->Alive()) Kills(*fighter);
+  ASSERT_TRUE(WaitFor("LoseObj"));
+  Wait(0.5);
+  SavePicture("round_lost");
+  EXPECT_FALSE(FindVisible("ObserveUI/Band"));
+  ASSERT_TRUE(WaitUntil([&] { return MyFighter().Alive() && !FindVisible("LoseObj"); }, 20));
+  StopRobots();
+  Wait(0.5);
+  Kills(MyFighter());
+  EXPECT_TRUE(FindVisible("ObserveUI/Band"));
 }
 
 TEST_F(ModeScreens, WhoHasLeftARoyaleIsNotReportedInTheNextMatch) {
@@ -694,6 +734,9 @@ TEST_F(ModeScreens, TheLastRivalOfARelayIsAnnounced) {
   SavePicture("relay_last");
   Wait(4);
   EXPECT_FALSE(FindVisible("LastFighter/Content"));
+  Kills(MyFighter());
+  SavePicture("relay_lost");
+  EXPECT_FALSE(FindVisible("ObserveUI/Band")) << "nobody is left to watch";
 }
 
 TEST_F(ModeScreens, AMonsterThatKnocksHimOutIsNamed) {

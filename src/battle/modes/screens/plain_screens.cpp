@@ -175,6 +175,7 @@ class DefendedCastleUI : public GameUIBase {
  private:
   void Follow(const Ref<GameEntity>& entity);
   void UpdateUI();
+  void LookAtCastle();
   Weak<Slider> myHp;
   Weak<Node> myAlarm;
   float myAlarmFrom = 0.35f;  // the alarm is shown when less than this part of the health is left
@@ -187,6 +188,8 @@ void DefendedCastleUI::Init() {
   // The castle is a character as well. Follow passes over all others.
   for (auto& character : AllCharacters()) Follow(character);
   if (!myCastle) MeManager::MainGame()->OnAddEntity.Add(this, &DefendedCastleUI::Follow);
+  // The outcome tells that the castle stands or has fallen, and the player sees it.
+  MeManager::MainGame()->OnGameComplete.Add(this, [this](int32_t) { LookAtCastle(); });
 }
 
 // Follows the entity if it is the castle. The settings of the match name that by a tag in the list of what appears.
@@ -204,9 +207,13 @@ void DefendedCastleUI::UpdateUI() {
   myHp->SetValue(myCastle->HpPercent());
   Parts::Show(myAlarm, myCastle->HpPercent() < myAlarmFrom);
 
-  if (myCastle->HpPercent() > 0) return;
-  // The match is lost now. The player sees the castle fall, wherever his own hero stands.
-  if (auto castle = myCastle->ObjectAs<MyCharacter>()) FollowCameraController::Instance()->Observe(castle->node);
+  if (myCastle->HpPercent() <= 0) LookAtCastle();  // The match is lost now, and the player sees the castle fall.
+}
+
+// Turns the camera to the castle, wherever the player's own hero stands.
+void DefendedCastleUI::LookAtCastle() {
+  auto castle = myCastle ? myCastle->ObjectAs<MyCharacter>() : nullptr;
+  if (castle) FollowCameraController::Instance()->Observe(castle->node);
 }
 
 // ---- the boss

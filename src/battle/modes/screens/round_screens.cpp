@@ -200,6 +200,11 @@ REGISTER_COMPONENT(GameTeamArenaUI)
 
 void GameTeamArenaUI::Init() {
   GameSoloUI::Init();
+  // Between two rounds there is nothing to watch.
+  auto& game = MatchOf<GameTeamMatch>();
+  myObserveUI->ShowInvitation(game.IsStarted);
+  game.MatchEndEvent.Add(this, [this](int32_t) { myObserveUI->ShowInvitation(false); });
+
   // The player may have come back into the match while he is dead.
   if (auto me = MeManager::MainCharacter()) {
     me->OnDie.Add(this, &GameTeamArenaUI::CharacterDieHandler);
@@ -216,6 +221,7 @@ void GameTeamArenaUI::StartMatchEventHandler(int32_t relativeStartTime) {
   HideVerdict();
   MiniMapUI::Instance()->RefreshState();
   StopWatching(*myObserveUI);
+  myObserveUI->ShowInvitation(true);
 }
 
 void GameTeamArenaUI::MatchEndHandler(int32_t winner) {

@@ -186,6 +186,13 @@ static Turn TurnOf(const GamePlayerInfo& player) {
   return IsDead(*character) ? Turn::Fallen : Turn::Fighting;
 }
 
+// Whether this side still has players who fight or wait for their turn.
+static bool IsAnybodyLeft(int32_t faction) {
+  return std::ranges::any_of(MeManager::Instance()->GamePlayerList, [&](auto& player) {
+    return player->Faction == faction && TurnOf(*player) != Turn::Fallen;
+  });
+}
+
 // A player of a guild who fights now.
 class GameGuildPlayerItem : public HeadItem {
  public:
@@ -394,8 +401,7 @@ void GameGuildInTurnWaitUI::Init() {
 
   auto me = MeManager::MainCharacter();
   Parts::Show(myObserveUI, !me || IsDead(*me->myCharacterEntity()));
-  // The band invites him to watch the others, but nobody fights before the start.
-  myObserveUI->node->Child("Band")->SetActive(game.Started);
+  myObserveUI->ShowInvitation(game.Started);  // Nobody fights before the start.
   if (game.Started) MainGame_OnGameStart();
 
   if (me) me->OnDie.Add(this, &GameGuildInTurnWaitUI::CharacterDieHandler);
@@ -454,7 +460,7 @@ bool GameGuildInTurnWaitUI::UpdateStatus() {
 }
 
 void GameGuildInTurnWaitUI::MainGame_OnGameStart() {
-  myObserveUI->node->Child("Band")->SetActive(true);
+  myObserveUI->ShowInvitation(true);
   if (myObserveUI->node->IsActiveSelf()) myObserveUI->ObserveNext();
 }
 
@@ -475,8 +481,10 @@ void GameGuildInTurnWaitUI::CharacterUpdatedHandler(const Weak<MyCharacter>&, co
   Parts::Show(myCountDownObj, false);
 }
 
-// Somebody of the player's side has fallen. If the player is next, he sees where and when he will enter.
+// Somebody has fallen. If he was of the player's side and the player is next, he sees where and when he will enter.
 void GameGuildInTurnWaitUI::Game_OnCharacterDie(MyCharacter* character, SceneObject*) {
+  // The fight is over, and nobody else will enter.
+  if (!IsAnybodyLeft(character->GetFaction())) myObserveUI->ShowInvitation(false);
   if (character->GetFaction() != myGamePlayerInfo->Faction) return;
   bool entersNext = UpdateStatus();
   if (!entersNext || myCountDownObj->IsActiveSelf()) return;
