@@ -1,4 +1,5 @@
-// The gift codes of the sample: TUMBLE and GARDEN. Both stand for the same gift, and a player gets it once.
+// The gift codes of the sample: TUMBLE and GARDEN, also in small letters. Both stand for the same gift, and a player
+// gets it once.
 
 #include "server/news.h"
 #include "shop/records.h"
@@ -15,13 +16,15 @@ class GiftCodeService : public Service {
 
   // The reply is the gift's id, also for a player who has had it.
   int32_t Redeem(Player& player, Call& call, const PlayerGiftCodeRequest& req) {
-    Require(req.GiftCode == "TUMBLE" || req.GiftCode == "GARDEN", ErrCode::GIFT_CODE_INVALID);
+    std::string code(req.GiftCode);
+    for (char& letter : code) letter = static_cast<char>(std::toupper(static_cast<unsigned char>(letter)));
+    Require(code == "TUMBLE" || code == "GARDEN", ErrCode::GIFT_CODE_INVALID);
     auto gift = GiftManager::GetGiftByType(GiftType::GiftCode);
     Require(!!gift, ErrCode::GIFT_CODE_GIFT_NOT_EXIST);
-    if (auto* code = saved.used.Find(player.Id)) {
-      call.errCode = *code == req.GiftCode ? ErrCode::GIFT_CODE_USED : ErrCode::GIFT_CODE_MUTEX;
+    if (auto* usedCode = saved.used.Find(player.Id)) {
+      call.errCode = *usedCode == code ? ErrCode::GIFT_CODE_USED : ErrCode::GIFT_CODE_MUTEX;
     } else {
-      saved.used[player.Id] = req.GiftCode;
+      saved.used[player.Id] = std::string_view(code);
       server->Get<NewsService>().TellReward(player.Id, gift->Collection, DCSourceOperate::Gift);
     }
     return gift->Id;

@@ -180,10 +180,11 @@ class GuildService : public Service {
     AnnounceGuild(guild);
   }
 
-  // Any leader may put out a plain member, but only the captain a vice-captain.
+  // Any leader may put out a plain member, but only the captain a vice-captain. Whoever isn't in the guild has the role
+  // Applicant, and the second check refuses to put him out.
   void Kick(Player& player, const IntRequest& req) {
     auto guild = RequireGuildLedBy(player);
-    if (guild->RoleOf(req.Val) != Role::Member) RequireGuildCaptainedBy(player, req.Val);
+    if (guild->RoleOf(req.Val) != Role::Member) RequireGuildCaptainedBy(player, /*memberId=*/req.Val);
     Remove(guild, req.Val);
     SendMail(req.Val, "mail_kicked", *guild);
   }

@@ -313,6 +313,7 @@ void LocalServer::Load() {
     });
   }
   for (auto& [id, player] : myPlayers.All) {
+    // `player` can only be read. `at` gives the record to change. Nothing on the screen follows this copy of it.
     myPlayers.All.at(id)->IsServerCopy = true;
     if (!IsReserved(id)) logins.LastId = std::max(logins.LastId, id);  // No new account may get the id of a player.
   }

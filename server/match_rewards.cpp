@@ -106,8 +106,8 @@ class MatchRewards : public Service {
       AddKeysAndMedals(result, items);
     MultiplyMatchRewards(result, items);
     for (auto& row : Give(player, items, DCSourceOperate::GameEnd)) {
-      // A newcomer's last match before all is open has given him experience and medals already. Clients read only one
-      // row of each item.
+      // RecordMatch may have given a newcomer experience and medals already, which open nearly all buttons and modes
+      // for him. Clients read only one row of each item, so both amounts go into the same one.
       auto earlier = std::ranges::find(msg.RewardList, row->Id, [](auto& it) { return it->Id; });
       if (earlier == msg.RewardList.end())
         msg.RewardList.push_back(row);

@@ -64,7 +64,8 @@ static int32_t WeekScoreOfSample(const Player& player, const PlayerGameData& dat
   return static_cast<int32_t>(std::max<int64_t>(wholeWeek * daysPlayed / 7, 1));
 }
 
-// Whoever has played has a past, is some levels into the pass, and has left only his last rank's reward unclaimed.
+// The server also makes players who start as if they had played for a while. These have a past, are some levels into
+// the pass, and have left only their last rank's reward unclaimed.
 void ProgressionService::PlayerCreated(Player& player) {
   player.Week = RunningWeek();
   bool isNewcomer = player.Name.empty();

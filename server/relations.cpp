@@ -2,6 +2,7 @@
 
 #include "server/account.h"
 #include "server/sample_replies.h"
+#include "server/teams.h"
 
 SERVICE(RelationService)
 
@@ -73,6 +74,7 @@ bool RelationService::SetFollow(int32_t followerId, int32_t followedId, bool fol
 // Who has played for a while follows seven of the sample players, and six follow him, four of them mutually.
 void RelationService::PlayerCreated(Player& player) {
   bool isNewcomer = player.Name.empty();
+  // Only a player who starts as if he had played for a while knows others already.
   if (LocalServer::IsSamplePlayer(player.Id) || isNewcomer) return;
   for (int32_t n = 0; n < 9; ++n) {
     int32_t other = LocalServer::kFirstSampleId + n;
@@ -183,6 +185,7 @@ static void Shield(LocalServer& server, RelationService& relations, Player& play
   Require(req.Val != player.Id);
   Require(blocked.Count() < kMost || blocked.contains(req.Val), ErrCode::PLAYER_MAX_SHIELD);
   blocked.Add(server.GetPlayer(req.Val).Id);
+  server.Get<TeamService>().leadersGuests.erase(req.Val);  // An old invitation doesn't let him in any more.
   // By this his client forgets that it has unread lines from the other one.
   server.PushTo(player.Id, MsgType::PLAYER_LOSE_RELATIONSHIPS, WithValue<IntMsg>(req.Val));
 }

@@ -50,6 +50,7 @@ void ShopService::PlayerCreated(Player& player) {
   player.KeyPoolUpdateTime = LocalServer::Now();
   bool isNewcomer = player.Name.empty();
   if (isNewcomer) return;
+  // The server also makes players who start as if they had played for a while.
   player.ItemDict[PlayerItemType::Key] = 130;
   player.ItemDict[PlayerItemType::BlackCoin] = 120;
   player.ItemDict[PlayerItemType::Medal] = Const::CHEST_NEED_MEDAL;  // enough to open one medal chest

@@ -98,7 +98,7 @@ void TaskService::PlayerCreated(Player& player) {
   AddSeasonTasks(player);
   bool isNewcomer = player.Name.empty();
   if (isNewcomer) return;
-  // Whoever has played for a while has done one of them.
+  // The server also makes players who start as if they had played for a while. They have done one of the tasks.
   auto dailies = TaskManager::TasksOf(player, TaskType::BattleDaily);
   if (!dailies.empty()) Count(*dailies[0], dailies[0]->Info()->CompleteTimes());
 }

@@ -233,6 +233,11 @@ static void CompleteRow(TeamService& teams, Player& player, const BoolRequest& r
   auto team = RequireTeamLedBy(teams, player);
   Require(HasRowLeaders(*team));
   auto ownRow = team->FindSeat(player.Id).row;
+  bool isSomebodyAway = std::ranges::any_of(ownRow->PlayerDict, [&](auto& seat) {
+    return IsRealPlayer(*seat.second) && !teams.server->IsOnline(seat.second->PlayerId);
+  });
+  Require(!req.Val || !isSomebodyAway, ErrCode::TEAM_NOT_ALL_READY);
+
   for (auto& row : team->RowList) {
     bool follows = std::ranges::none_of(row->PlayerDict, [](auto& seat) { return IsRealPlayer(*seat.second); });
     if (row != ownRow && !follows) continue;

@@ -77,8 +77,8 @@ struct Command {
   [[maybe_unused]] static const bool sAnswer##code = Handlers::Add( \
       ReqType::code, [](LocalServer& server, Call& call) { return Command(server, call).Handle(handler); });
 
-// Checks what a client has sent before it is used. Both refuse what isn't finite or is far beyond any map.
-Quaternion Checked(Quaternion rot);
-Vector3 Checked(Vector3 pos);
+// Give back what a client has sent. Both refuse what isn't finite or is far beyond any map.
+Quaternion RequireFinite(Quaternion rot);
+Vector3 RequireFinite(Vector3 pos);
 
 }  // namespace sim

@@ -331,7 +331,7 @@ int32_t Fighter::WearShield(const Ref<ProtectActionEntity>& shield, int32_t dama
 
 // ---- skills in place of others, and rebirth
 
-// Some statuses put another skill behind a button for a while.
+// The skill behind a button now, or -1 for none. Some statuses put another one there for a while.
 int32_t Fighter::SkillIn(int32_t slot) const {
   for (auto& action : self.ActionHandler->Actions) {
     auto other = action.As<TransferSkillActionEntity>();

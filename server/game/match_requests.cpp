@@ -39,12 +39,12 @@ Fighter& Command::RequireHero() {
 
 // Clients could send anything. These refuse what is no number or lies far off the map. Of a rotation they keep only
 // where it points on the ground.
-Quaternion Checked(Quaternion rot) {
+Quaternion RequireFinite(Quaternion rot) {
   Require(rot.IsFinite());
   return Facing(Ahead(rot.Normalized()));
 }
 
-Vector3 Checked(Vector3 pos) {
+Vector3 RequireFinite(Vector3 pos) {
   constexpr float kFarthest = 10'000;  // metres
   Require(pos.IsFinite() && pos.Length() < kFarthest);
   return pos;
@@ -122,13 +122,13 @@ COMMAND(GAME_UPDATE_CAN_RIDE, NearMounts)
 // `claimed` is where his client shows the fighter.
 static Aim AimOf(Fighter& fighter, Vector3 claimed, Quaternion rot, bool dragged) {
   fighter.AcceptPosition(claimed);
-  return {.rot = Checked(rot), .exact = dragged};
+  return {.rot = RequireFinite(rot), .exact = dragged};
 }
 
 // For buttons that aim at a place, not only in a direction. The server doesn't correct the aim of who has dragged one.
 static Aim AimOf(Fighter& fighter, Vector3 claimed, Vector3 target, bool dragged) {
   fighter.AcceptPosition(claimed);
-  Vector3 dir = Towards(fighter.Pos(), Checked(target));
+  Vector3 dir = Towards(fighter.Pos(), RequireFinite(target));
   return {.rot = dir == Vector3() ? fighter.Rot() : Facing(dir), .exact = dragged, .target = target};
 }
 
@@ -194,7 +194,7 @@ COMMAND(GAME_BTN_SKILL_AIM_UP, SkillAimUp)
 static void AimSkill(Fighter& fighter, const AimRequest& req) {
   auto* cast = dynamic_cast<Cast*>(fighter.match.Find(req.SkillId));  // the id of this one cast, not its class id
   Require(cast && cast->IsAimedBy(fighter), ErrCode::ACTION_DISCARD);
-  cast->Steer(Checked(req.TargetPos));
+  cast->Steer(RequireFinite(req.TargetPos));
 }
 COMMAND(GAME_SKILL_AIM, AimSkill)
 
@@ -417,7 +417,7 @@ COMMAND(GAME_SPRAY, Spray)
 
 // Where a player puts down a toy: as far as the skill of its aim reaches. One without such a skill stands at his feet.
 static Vector3 ToyPlace(const Fighter& fighter, int32_t aimSkill, Vector3 target) {
-  Vector3 toTarget = Flat(Checked(target) - fighter.Pos());
+  Vector3 toTarget = Flat(RequireFinite(target) - fighter.Pos());
   float reach = aimSkill > 0 ? SkillOf(aimSkill).MaxAimDist : 0;
   return fighter.match.ground.Nearest(fighter.Pos() + toTarget.Normalized() * std::min(toTarget.Length(), reach));
 }
@@ -470,8 +470,8 @@ static void Indicate(Seat& seat, Fighter& fighter, const SkillIndicateRequest& r
     msg.CharacterId = fighter.Id();
     msg.SkillId = req.SkillId;
     msg.IndicateId = req.IndicateId;
-    msg.TargetPos = Checked(req.TargetPos);
-    msg.TargetRot = Checked(req.TargetRot);
+    msg.TargetPos = RequireFinite(req.TargetPos);
+    msg.TargetRot = RequireFinite(req.TargetRot);
   });
 
   bool wasShown = fighter.showsAim;

@@ -132,8 +132,8 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
   void Drive(const DriveAiRequest& req) {
     auto& fighter = RequireThing<Fighter>(req.CharacterId);
     auto* leader = req.Type == AiStrategyType::GuideFollow ? &RequireThing<Body>(req.FollowEntityId) : nullptr;
-    Vector3 place = Checked(leader ? req.Offset : req.TargetPos);  // relative to the leader, if there is one
-    Quaternion rot = Checked(req.TargetRot);
+    Vector3 place = RequireFinite(leader ? req.Offset : req.TargetPos);  // relative to the leader, if there is one
+    Quaternion rot = RequireFinite(req.TargetRot);
     constexpr float kMostPace = 3;  // times its usual speed
     float pace = req.SpeedScale > 0 ? std::min(req.SpeedScale, kMostPace) : 1;
     fighter.SetRobotControl(false);  // ends what it was told before
@@ -164,14 +164,14 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
     myScriptLeads = true;
     Require(info.PreloadEntityId.contains(req.EntityClassId), ErrCode::ENTITY_TYPE_NOT_SUPPORT);
     auto* taker = req.Arm ? &RequireThing<Fighter>(req.SourceId) : nullptr;
-    Vector3 place = match.ground.Nearest(Checked(req.Pos));
+    Vector3 place = match.ground.Nearest(RequireFinite(req.Pos));
     bool isToThrowAt = myProgress == GuideGameProgressType::TakeWeaponEnd;
     bool isSomebody = bool(GameEntityManager::GetInfo<CharacterInfo>(req.EntityClassId));
     if (isToThrowAt)  // not where he could strike it
       place = AwayFromHero(place, /*tooNear=*/4, /*distance=*/5);
     else if (isSomebody)  // not within him, where he wouldn't see it
       place = AwayFromHero(place, /*tooNear=*/1.2f, /*distance=*/2);
-    auto& thing = match.Spawn(req.EntityClassId, place, Checked(req.Rot));
+    auto& thing = match.Spawn(req.EntityClassId, place, RequireFinite(req.Rot));
     myBrought.push_back(&thing);
     auto* arm = dynamic_cast<WeaponBody*>(&thing);
     if (arm && taker) arm->GiveTo(*taker, /*picked=*/false);

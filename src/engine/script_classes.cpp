@@ -544,11 +544,12 @@ int ClassMember(lua_State* L) {
         ScriptClass::PushMember(L, type, name);
         return 1;
       }
-      // FindMethods knows only classes. Here the owner can also be a push, which has OnMessage.
+      // FindMethods knows only classes. But `owner` can also name the handler of a push, as in
+      // MsgPlayerPunish.OnMessage, whose methods stand in this entry.
       auto own = entry->second.methods.find(name);
       if (auto* methods = own != entry->second.methods.end() ? &own->second : FindMethods(type, name)) {
         lua_pushlightuserdata(L, const_cast<Methods*>(methods));
-        lua_pushcclosure(L, CallMethod<true>, 1);
+        lua_pushcclosure(L, CallMethod</*Exact=*/true>, 1);
         return 1;
       }
     }

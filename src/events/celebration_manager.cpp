@@ -91,6 +91,7 @@ static Ref<CelebrationInfo> ReadRow(int32_t id, const CsvRow& cells) {
 void CelebrationManager::Init() {
   sInfoDict.clear();
   for (auto& row : CsvUtils::OpenCSV<int32_t>(FilePath, "id"))
+    // A row that can't be read is logged and left out.
     CsvUtils::GuardRow(row.second, [&] { sInfoDict.Add(row.first, ReadRow(row.first, row.second)); });
 }
 

@@ -66,6 +66,7 @@ void GMLoginPanel::Authenticate() {
   EndAttempt();
   MyGMTavNetwork::GMName = myAccountText->GetText();
   MyGMTavNetwork::GMPassword = AuthenticateUtils::Digest(myPwdText->GetText());
+  // An answer to an earlier attempt is dropped.
   GMTool::OperAuth::DoOperation(
       {myAttempt.NewOwner(), [this](auto& rep, int32_t errCode) { TakeAnswer(rep, errCode); }});
 }

@@ -58,7 +58,7 @@ void BottomDialog::Print(const DialogText& line) {
   if (!line.myAnim.empty() && myAnimator) myAnimator->CrossFade(line.myAnim, /*seconds=*/0.15f);
   myText->text = LanguageManager::GetText(line.myText);
   // The line may have an effect, which plays on the figure that speaks.
-  if (line.myTrigger > 0) TriggerManager::ExecuteTrigger(line.myTrigger, myIconObj, myIconObj);
+  if (line.myTrigger > 0) TriggerManager::ExecuteTrigger(line.myTrigger, /*source=*/myIconObj, /*target=*/myIconObj);
 }
 
 // Brings the figure that speaks this line, unless it is there already.

@@ -197,24 +197,25 @@ void CompetitionStateManager::MyEventManager_OnLobbyUIInited() {
 // The tournament for which the player has signed up begins. `suc` is false if his team can't take part.
 void CompetitionStateManager::CompetitionStart(bool suc) {
   auto windows = WindowManager::Instance();
-  bool waited = windows && windows->IsWindowPopup(W::COMPETITION_PREPARE_PANEL);
-  if (waited) windows->Close("TeamFriendsPanel");  // Nobody can be invited any more.
+  bool wasPreparing = windows && windows->IsWindowPopup(W::COMPETITION_PREPARE_PANEL);
+  if (wasPreparing) windows->Close("TeamFriendsPanel");  // Nobody can be invited any more.
   Query::QueryPlayerStatus();
   if (!suc) {
-    if (waited) windows->Close(W::COMPETITION_PREPARE_PANEL);
+    if (wasPreparing) windows->Close(W::COMPETITION_PREPARE_PANEL);
     return Prompts::Tell("挑战赛报名失败");
   }
-  auto answered = [this, windows, waited](const Ref<CompetitionIndexResponse>& rep, int32_t errCode) {
+  auto answered = [this, windows, wasPreparing](const Ref<CompetitionIndexResponse>& rep, int32_t errCode) {
     if (errCode != 0) return;
     SetPlayerStatus(PlayerCompetitionStatus::Started, CompetitionId);
-    if (waited && windows) {
+    if (wasPreparing && windows) {
       windows->Close(W::COMPETITION_PREPARE_PANEL);
       ShowOwnGroup(*rep);
     } else if (auto present = WindowManager::Instance()) {  // The scene may be another one by now.
       present->Close(W::COMPETITION_PREPARE_PANEL);         // Another page may cover it.
       present->Popup(W::COMPETITION_START_DIALOG);
     }
-    // A result that came before this reply still waits. It is dropped, unless the tournament is over for the team.
+    // The result of a game may have come before this reply, and still waits to be shown. If it has ended the tournament
+    // for the team, the player must be told. Otherwise it is dropped: the tournament goes on, as the new window tells.
     if (Result && Result->Result->IsEnd) PopResult();
     Result = nullptr;
   };

@@ -56,6 +56,7 @@ void NoticeManager::Created() {
 }
 
 void NoticeManager::GetRemoteList() {
+  // An answer to an earlier request is dropped.
   OperPlayerNoticeGet::DoOperation({myFetch.NewOwner(), [this](const Ref<NoticeGetResponse>& rep, int32_t errCode) {
                                       if (errCode == 0 && rep) Init(rep->NoticeList);
                                     }});

@@ -201,5 +201,5 @@ void QuestionnairePanel::Send(const List<Ref<Answer>>& answers) {
     OnClose();
     Prompts::CloseWindowOf(*this);
   };
-  OperPlayernswerQuestionnaire::DoOperation(myInfo->QuestionnaireId, answers, {WindowOpening::Of(*this), end});
+  OperPlayernswerQuestionnaire::DoOperation(myInfo->QuestionnaireId, answers, {WindowOpening::UntilClosed(*this), end});
 }

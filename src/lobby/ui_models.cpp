@@ -46,7 +46,7 @@ void UIModel::UpdateLight() {
 
 void UIModel::PlayAction() {
   EndTriggers();
-  if (myActionTrigger) myTrigger = TriggerManager::ExecuteTrigger(myActionTrigger, node, node);
+  if (myActionTrigger) myTrigger = TriggerManager::ExecuteTrigger(myActionTrigger, /*source=*/node, /*target=*/node);
 }
 
 void UIModel::EndTriggers() {
@@ -75,7 +75,7 @@ void UIModel::UpdateLights(bool shown) {
 
 void UIModel::Enabled() {
   if (!myStartTrigger && myStartTriggerPrefab)
-    myStartTrigger = TriggerManager::ExecuteTrigger(myStartTriggerPrefab, node, node);
+    myStartTrigger = TriggerManager::ExecuteTrigger(myStartTriggerPrefab, /*source=*/node, /*target=*/node);
   UpdateLights(/*shown=*/true);
 }
 
@@ -191,6 +191,7 @@ static Map<int32_t, Map<Text, Text>> sPostfixes;  // by model and screen
 void UIModelPostfixManger::Init() {
   sPostfixes.clear();
   for (auto& cells : CsvUtils::OpenCSVList("AssetBundles/Config/ui_model.csv")) {
+    // A row that can't be read is logged and left out.
     CsvUtils::GuardRow(cells, [&] {
       Map<Text, Text> byScreen;
       for (auto column : cells.AllColumns())
@@ -348,7 +349,7 @@ Ptr<const CompleteActionInfo> CompleteActionManager::GetInfo(int32_t id) { retur
 
 TriggerRun CompleteActionManager::PlayCompleteAction(Node& go, int32_t id) {
   auto info = GetInfo(id);
-  return info ? TriggerManager::ExecuteTrigger(info->myTriggerId, &go, &go) : nullptr;
+  return info ? TriggerManager::ExecuteTrigger(info->myTriggerId, /*source=*/&go, /*target=*/&go) : nullptr;
 }
 
 TriggerRun CompleteActionManager::PlayCompleteAction(UIModel& model, int32_t id) {
@@ -356,7 +357,7 @@ TriggerRun CompleteActionManager::PlayCompleteAction(UIModel& model, int32_t id)
   if (!info) return nullptr;
   // Some heroes strike this pose in a way of their own.
   int32_t trigger = info->myIndividualTrigger.Get(model.myClassId, info->myTriggerId);
-  return TriggerManager::ExecuteTrigger(trigger, model.node, model.node);
+  return TriggerManager::ExecuteTrigger(trigger, /*source=*/model.node, /*target=*/model.node);
 }
 
 // Plays the pose only if it is of the wanted kind: one that waits for the panel's animation, or one that doesn't.

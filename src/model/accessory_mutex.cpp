@@ -13,6 +13,7 @@ void AccessoryMutexManager::Init() {
   auto rows = CsvUtils::OpenCSV<int32_t>("AssetBundles/Config/accessory_mutex.csv", "from");
   sTable.clear();
   for (auto& [worn, cells] : rows) {
+    // The first cell that can't be read is logged and ends its row.
     CsvUtils::GuardRow(cells, [&] {
       for (auto column : cells.FilledColumns()) {
         if (column == "from") continue;

@@ -31,6 +31,7 @@ void Load(std::string_view path, Rules<Type>& rules) {
     auto& row = rules[from];
     for (auto column : cells.FilledColumns()) {
       if (column == "from") continue;
+      // A cell that can't be read is logged and left out.
       CsvUtils::GuardRow(cells,
                          [&] { row[NewType<Type>(cells, column)] = cells.template At<ActionBehaviour>(column); });
     }

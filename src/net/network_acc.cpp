@@ -19,7 +19,8 @@ void AccelerationSdk::StartSpeed(const Text& ip, int32_t port, const Text& pvpid
 void AccelerationSdk::EndSpeed(const Text& ip, int32_t port, const Text& gameData) {
   LogUtils::Info("acc: end {}:{} {}", ip, port, gameData);
 }
-// Stands in for a device's own diagnosis of the way to the servers, and finds it good.
+// Stands in for a device's own diagnosis of the way to the servers, and finds it good. "Reveza" is that service's name
+// for it. It counts one device in the player's own network (jump_terminal), and no delay anywhere.
 void AccelerationSdk::QueryReveza(const Text& tag) {
   LogUtils::Info("acc: query {}", tag);
   RevezaRet ret{.tag = tag, .jump_network = RevezaRet::kWifi, .jump_terminal = 1};

@@ -30,6 +30,7 @@ void BattleRewardManager::Init() {
   RememberType(ValueTypeOf<BattleRewardInfo>::value);  // for scripts; tables that load themselves do this, too
   sTracks.clear();
   for (auto& cells : CsvUtils::OpenCSVList("AssetBundles/Config/battle_reward.csv")) {
+    // The first cell that can't be read is logged and ends its row.
     CsvUtils::GuardRow(cells, [&] {
       // Each season has a column of its own, with the reward that this row gives in it.
       for (auto column : cells.FilledColumns()) {

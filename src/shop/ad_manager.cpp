@@ -37,7 +37,8 @@ void OperPlayerAdOperation::DoOperation(AdPlacement placement, AdUserOperation o
   GameNetUtils::PlayerRPC(ReqType::PLAYER_AD_OPERATION, req, errCallback, accepted, kSendAgainAfterReconnect);
 }
 
-// Tells the server which variant of an A/B test the player has at each placement of ads.
+// Tells the server which variant of an A/B test the player has at each placement of ads. Both callbacks get the error
+// code, which is always 0 for `callback`.
 void OperPlayerInitAdAbTest::DoOperation(const Map<AdPlacement, Text>& config, Callback<void(int32_t)> callback,
                                          Callback<void(int32_t)> errCallback) {
   auto req = New<PlayerInitAdAbTestRequest>();

@@ -29,6 +29,7 @@ void AccusationManager::Init() {
   for (auto& row : CsvUtils::OpenCSVList(myConfigCsvFile)) {
     // Each row has a rule for usual matches, and one for tournaments in the columns with that postfix.
     for (auto* postfix : {"", kTournament}) {
+      // A rule that can't be read is logged and left out.
       CsvUtils::GuardRow(row, [&] {
         auto rule = ReadRule(row, postfix);
         sRules[postfix].Add(rule.Type, rule);

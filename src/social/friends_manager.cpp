@@ -63,6 +63,7 @@ void FriendsManager::ChatPrivateInitHandler() {
   FansList.clear();
   FollowerList.clear();
   BothFollowList.clear();
+  // Answers to what was asked before are dropped from now on.
   myLoad.NewOwner();
   GetFans([this] { FireFriendUpdate(Fans); });
   Load(Follower, [this] {

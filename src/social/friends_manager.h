@@ -59,7 +59,7 @@ class FriendsManager : public SceneInstance<FriendsManager> {
   void RefreshListsWith(int32_t followed, bool sort);
   PlayerBriefStatus& StatusOf(int32_t playerId);
 
-  CallbackOwner myLoad;
+  CallbackOwner myLoad;  // Its callbacks are dropped when all lists are loaded anew.
 };
 
 // In each order but that by rank, players with unread lines come first.

@@ -57,9 +57,10 @@ static void NoteLike(int32_t playerId, bool isLike) {
     likes.Remove(playerId);
 }
 
-// What is done with an error. The server refuses a like that it knows already, and to take back one that it doesn't
-// know. The viewer may have seen neither: the first reply was lost, or the match is a recording of his own, for which
-// no server tells whom he likes. As things are as he wants them, the screen shows them so, and no error.
+// Gives what handles an error. The server refuses a second like, and also the taking back of a like that isn't there.
+// In both cases the viewer has what he wants already, so the screen shows that instead of an error. He can't always
+// know it before: the first reply may be lost, or the match is a recording of his own, for which no server tells his
+// likes.
 static Callback<void(int32_t)> AcceptLikeAsItIs(int32_t toPlayerId, bool isLike, const Callback<void()>& callback) {
   return [=](int32_t errCode) {
     if (errCode != (isLike ? ErrCode::LIVE_OR_VIDEO_ALREADY_LIKE : ErrCode::LIVE_OR_VIDEO_NO_LIKE))

@@ -88,6 +88,8 @@ Routine OSSManager::DelayGetToken(int64_t seconds) {
 
 // ---- objects
 
+// Such as "remote_3_1v6v2_100234_1_240305140709.png" for version 1.6.2, so that the only dot is that of ".png". Nobody
+// takes the name apart again. Only "remote" is looked for: it tells that the picture lies in the storage.
 static Text NewName(ImageType imageType) {
   auto& server = ChannelManager::CurrentServer();
   Text version = server.version;

@@ -72,6 +72,7 @@ void ResourcesManager::LoadOrLog(const AssetSource& source, const std::function<
     load();
   } catch (const std::exception& error) {
     LogUtils::Error("load asset failed: {}, {}", source.path, error.what());
+    // Removes the package's file, so that the next start downloads it again.
     if (dynamic_cast<const DamagedPackage*>(&error) && !source.bundle.empty()) myABLoader.Discard(source.bundle);
   }
 }

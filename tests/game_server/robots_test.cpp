@@ -147,10 +147,10 @@ TEST_F(RobotInNeed, RunsFromAFoeWhenItIsWeakAndComesAtHimElse) {
     }
     foe->SetRobotControl(false);
     foe->SetRobotControl(true);
-    if (weak) foe->self.SetHp(500);
     float nearest = 100;
     float farthest = 0;
     for (int i = 0; i < 25 && me->Alive(); ++i) {
+      if (weak) foe->self.SetHp(500);  // also after it has drunk a potion
       Wait(0.1);
       float gap = sim::Distance(me->Pos(), foe->Pos());
       nearest = std::min(nearest, gap);

@@ -263,7 +263,7 @@ TEST_F(SettingsScreen, AGiftCodeGivesItsGiftOnce) {
   Click("GiftCodeBtn");
   Wait(0.3);
   SavePicture("gift_code");
-  Redeems("TUMBLE");
+  Redeems("Tumble");
   Wait(0.3);
   EXPECT_NE(Me().ItemDict, before);
   EXPECT_EQ(Me().ItemDict, MeOnServer().ItemDict);

@@ -140,11 +140,12 @@ void ActionAgent::EndActionByType(MyActionType actionType, bool isBreak) {
     if (action->myType() == actionType) EndAction(*action, isBreak);
 }
 
-// Breaks off all actions except those of the listed types.
+// Breaks off all actions except those of the listed types, before a new round begins.
 void ActionAgent::ClearBut(const List<MyActionType>& typeList) {
   for (auto& action : NewestFirst(myCurrentActionList)) {
     if (typeList.contains(action->myType())) continue;
-    // What this action has paused doesn't go on: it is ended as well, or stays paused.
+    // Without this, EndAction would resume what this action has paused. But nothing of the last round shall go on: most
+    // of it ends here as well, and an action of a listed type stays paused.
     std::erase_if(myPauses, [&](auto& pause) { return action == pause.by; });
     EndAction(*action, /*isBreak=*/true);
   }

@@ -97,7 +97,8 @@ void BaseAction::EndNow(bool isBreak) { myActionAgent->EndAction(*this, isBreak)
 Node* BaseAction::ObjectNode() const { return myObject->node; }
 
 TriggerRun BaseAction::PlayEffect(int32_t triggerId, float fastForward, Ref<TriggerParams> param) const {
-  return TriggerManager::ExecuteTrigger(triggerId, ObjectNode(), ObjectNode(), /*parentObj=*/{}, std::move(param),
+  return TriggerManager::ExecuteTrigger(triggerId, /*source=*/ObjectNode(), /*target=*/ObjectNode(), /*parentObj=*/{},
+                                        std::move(param),
                                         /*parentTrigger=*/nullptr, fastForward);
 }
 
@@ -135,11 +136,11 @@ void CharacterTimedAction::UpdateImpl() {  // Unlike a TimedAction, it also runs
 
 void ImmediateAction::StartImpl() { EndNow(/*isBreak=*/false); }
 void SwitchAction::StartImpl() {
-  TriggerManager::ExecuteGlobal(&TriggerManager::mySwitchTrigger, ObjectNode(), ObjectNode());
+  TriggerManager::ExecuteGlobal(&TriggerManager::mySwitchTrigger, /*source=*/ObjectNode(), /*target=*/ObjectNode());
   ImmediateAction::StartImpl();
 }
 
 void PickAction::StartImpl() {
-  TriggerManager::ExecuteGlobal(&TriggerManager::myPickTrigger, ObjectNode(), ObjectNode());
+  TriggerManager::ExecuteGlobal(&TriggerManager::myPickTrigger, /*source=*/ObjectNode(), /*target=*/ObjectNode());
   ImmediateAction::StartImpl();
 }

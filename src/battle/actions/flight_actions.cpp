@@ -10,7 +10,7 @@ void WeaponFlyAction::StartImpl() {
   // How far the start is above the ground.
   myHeight = record.StartPos.y - myWeapon->ToGround(record.StartPos, record.Rot).y;
   Place(*ObjectNode(), CalcPos(SecondsSinceStart()));
-  TriggerManager::ExecuteGlobal(&TriggerManager::myWeaponFlyTrigger, ObjectNode(), ObjectNode());
+  TriggerManager::ExecuteGlobal(&TriggerManager::myWeaponFlyTrigger, /*source=*/ObjectNode(), /*target=*/ObjectNode());
   if (auto* thrower = FindObject<MyCharacter>(record.SourceEntityId)) thrower->myEquipAgent->FireWeaponThrowed();
 }
 

@@ -38,7 +38,8 @@ void HideAction::SetState(HideState state) {
   if (shown)
     myCharacterEffect.End();
   else if (!myCharacterEffect)
-    myCharacterEffect = TriggerManager::ExecuteGlobal(&TriggerManager::myHideEffectTrigger, ObjectNode(), ObjectNode());
+    myCharacterEffect = TriggerManager::ExecuteGlobal(&TriggerManager::myHideEffectTrigger, /*source=*/ObjectNode(),
+                                                      /*target=*/ObjectNode());
   auto* weapon = myCharacter->myEquipAgent->myWeapon.get();
   if (weapon && (shown || !weapon->IsInSkill())) SetState(weapon, state);
   myCharacter->SetCircleNodeVisible(shown, CircleNodeVisibleFlag::FADE);  // the round shadow at his feet
@@ -51,7 +52,8 @@ void HideAction::SetState(Weapon* weapon, HideState state) {
   if (state == HideState::Show)
     effect.End();
   else if (!effect)
-    effect = TriggerManager::ExecuteGlobal(&TriggerManager::myHideEffectTrigger, weapon->node, weapon->node);
+    effect = TriggerManager::ExecuteGlobal(&TriggerManager::myHideEffectTrigger, /*source=*/weapon->node,
+                                           /*target=*/weapon->node);
 }
 
 // A hidden weapon is shown while it strikes. It moves with the character's hand, so he is then animated even if no

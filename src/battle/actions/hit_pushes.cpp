@@ -138,9 +138,11 @@ static void MsgPassiveBuff(Game& game, const PassiveBuffMsg& msg) {
   int32_t level = character->Level;
   GiveBuff(*character, msg);
   Node* node = NodeOf(FindObject(msg.CharacterId));
-  if (msg.UseGlobalEffect) TriggerManager::ExecuteGlobal(&TriggerManager::myEatBuffTrigger, node, node);
-  TriggerManager::ExecuteTrigger(msg.EffectTrigger, node, node);
-  if (character->Level != level) TriggerManager::ExecuteGlobal(&TriggerManager::myPlayerUpgradeTrigger, node, node);
+  if (msg.UseGlobalEffect)
+    TriggerManager::ExecuteGlobal(&TriggerManager::myEatBuffTrigger, /*source=*/node, /*target=*/node);
+  TriggerManager::ExecuteTrigger(msg.EffectTrigger, /*source=*/node, /*target=*/node);
+  if (character->Level != level)
+    TriggerManager::ExecuteGlobal(&TriggerManager::myPlayerUpgradeTrigger, /*source=*/node, /*target=*/node);
 }
 GAME_PUSH(GAME_PASSIVE_BUFF, MsgPassiveBuff)
 

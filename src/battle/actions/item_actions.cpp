@@ -19,7 +19,9 @@ template <class Record>
 TriggerRun SetOff(MyGameObject& object, const Record& record) {
   PlaceScaled(object, {record.StartPos, record.StartRot, Vector3{1, 1, 1} * record.StartScale});
   auto* skill = FindObject(record.SkillId);
-  return skill ? TriggerManager::ExecuteTrigger(record.EffectID, object.node, object.node, skill->node) : nullptr;
+  return skill ? TriggerManager::ExecuteTrigger(record.EffectID, /*source=*/object.node, /*target=*/object.node,
+                                                skill->node)
+               : nullptr;
 }
 
 // Puts an object down where the end of its action says. With an effect for it, the object hops there.
@@ -53,10 +55,11 @@ void WearAccessoryAction::EndImpl(bool, BaseAction*) {
 void AccessoryWearedAction::StartImpl() {
   myCharacter = FindObject<MyCharacter>(myWearedActionEntity->CharacterId);
   myAccessory->myOwner = myCharacter;
+  // Without a wearer this throws: the error is logged, and the accessory stays visible.
   Node* wearer = myCharacter->node;
   myAccessory->SetVisible(false);  // While it is worn, the effect shows it.
   myAccessory->DoWear(myCharacter.get());
-  myEffect = TriggerManager::ExecuteTrigger(myAccessory->myWearEffect, wearer, wearer);
+  myEffect = TriggerManager::ExecuteTrigger(myAccessory->myWearEffect, /*source=*/wearer, /*target=*/wearer);
 }
 
 void AccessoryWearedAction::EndImpl(bool isBreak, BaseAction*) {

@@ -302,5 +302,6 @@ void CatchedAction::Release() { EndPartnerAction(myCatchCharacter.get(), myCatch
 void ThrowCharacterAction::StartImpl() {
   TimedAction::StartImpl();
   myCharacter->myMoveAgent->SetRotation(myEntity.To<ThrowCharacterActionEntity>().Rot);
-  TriggerManager::ExecuteGlobal(&TriggerManager::myThrowCharacterTrigger, ObjectNode(), ObjectNode());
+  TriggerManager::ExecuteGlobal(&TriggerManager::myThrowCharacterTrigger, /*source=*/ObjectNode(),
+                                /*target=*/ObjectNode());
 }

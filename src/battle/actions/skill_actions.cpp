@@ -65,7 +65,7 @@ void SkillAction::PlayVoice() {
     voice = ours ? &T::myGlobalSkillCharacterSoundTriggerSmallMe : &T::myGlobalSkillCharacterSoundTriggerSmallEnemy;
   else if (mySkillInfo->UseGlobalCharacterSoundTrigger)
     voice = &T::myGlobalSkillCharacterSoundTrigger;
-  if (voice) T::ExecuteGlobal(voice, ObjectNode(), ObjectNode());
+  if (voice) T::ExecuteGlobal(voice, /*source=*/ObjectNode(), /*target=*/ObjectNode());
 }
 
 void SkillAction::UpdateImpl() {

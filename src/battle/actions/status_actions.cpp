@@ -305,7 +305,7 @@ void PassiveBuffAction::StartImpl() {
   auto& record = *myPassiveBuffActionEntity;
   if (myCharacter) GiveBuff(*myCharacter->myCharacterEntity(), record);
   if (record.UseGlobalEffect)
-    TriggerManager::ExecuteGlobal(&TriggerManager::myEatBuffTrigger, ObjectNode(), ObjectNode());
+    TriggerManager::ExecuteGlobal(&TriggerManager::myEatBuffTrigger, /*source=*/ObjectNode(), /*target=*/ObjectNode());
   PlayEffect(record.EffectId);
 }
 

@@ -73,9 +73,10 @@ void AimAction::Release() { EndPartnerAction(myWeapon.get(), MyActionType::Weapo
 void WeaponReleaseAction::PlayRelease(const Quaternion& rot, int32_t effectId) {
   myCharacter->myMoveAgent->SetRotation(rot);
   if (effectId > 0)
-    PlayEffect(effectId, SecondsSinceStart());
+    PlayEffect(effectId, /*fastForward=*/SecondsSinceStart());
   else
-    TriggerManager::ExecuteGlobal(&TriggerManager::myThrowWeaponTrigger, ObjectNode(), ObjectNode());
+    TriggerManager::ExecuteGlobal(&TriggerManager::myThrowWeaponTrigger, /*source=*/ObjectNode(),
+                                  /*target=*/ObjectNode());
 }
 
 void PutdownWeaponAction::StartImpl() {
@@ -244,7 +245,7 @@ void WeaponCoverAction::Release() {
 }
 
 void WeaponSpawnAction::StartImpl() {
-  myEffect = TriggerManager::ExecuteTrigger(myWeapon->mySpawnTrigger, ObjectNode(), ObjectNode());
+  myEffect = TriggerManager::ExecuteTrigger(myWeapon->mySpawnTrigger, /*source=*/ObjectNode(), /*target=*/ObjectNode());
 }
 
 // The time until the weapon bursts counts only once. If the action is started again from its record, it waits for the

@@ -84,7 +84,8 @@ void MyGameTeamMine::Game_OnMineCompleteUpdate(int32_t faction) {
 void MyGameTeamMine::ShowComplete(const Character& character) {
   if (auto object = character->ObjectAs<MyGameObject>();
       object && myPreCompleteFaction >= 0 && character->Faction == myPreCompleteFaction)
-    myPreCompleteEffectList.Add(TriggerManager::ExecuteTrigger(myCompleteEffectTrigger, object->node, object->node));
+    myPreCompleteEffectList.Add(
+        TriggerManager::ExecuteTrigger(myCompleteEffectTrigger, /*source=*/object->node, /*target=*/object->node));
 }
 
 // ---- ball
@@ -163,7 +164,7 @@ void MyGameBall::OnWindowClosed(Node& window) {
   myHasChosen = true;
   WindowManager::Instance()->OnWindowClosed.Remove(this, &MyGameBall::OnWindowClosed);
   auto* camera = FollowCameraController::Instance()->node;
-  if (!myMatch->Started) TriggerManager::ExecuteTrigger(myEnterFootballTrigger, camera, camera);
+  if (!myMatch->Started) TriggerManager::ExecuteTrigger(myEnterFootballTrigger, /*source=*/camera, /*target=*/camera);
 }
 
 void MyGameBall::HideEntrance() {
@@ -184,7 +185,7 @@ void MyGameBall::OnStartMatch(int32_t) {
     arrow->SetPosition({0, myMatch->Info()->GroundHeight, 0});
     arrow->SetRotation(Quaternion::Euler(0, me->Faction == 0 ? 0 : 180, 0));
   }
-  TriggerManager::ExecuteTrigger(myGameStartTrigger, node, node);
+  TriggerManager::ExecuteTrigger(myGameStartTrigger, /*source=*/node, /*target=*/node);
 }
 
 // The camera goes to the scorer. An own goal is told, but not celebrated.
@@ -193,7 +194,8 @@ void MyGameBall::OnGoal(int32_t characterId, int32_t, int32_t winner) {
   bool ownGoal = scorer && scorer->GetFaction() != winner;
   auto param = New<TriggerParams>();
   param->Set("source_faction", winner);
-  TriggerManager::ExecuteTrigger(ownGoal ? myOwnGoalTrigger : myGoalTrigger, node, node, /*parentObj=*/{}, param);
+  TriggerManager::ExecuteTrigger(ownGoal ? myOwnGoalTrigger : myGoalTrigger, /*source=*/node, /*target=*/node,
+                                 /*parentObj=*/{}, param);
   if (ownGoal) return;
   auto& camera = *FollowCameraController::Instance();
   if (myCelebrateCamera2.HasIndex(winner)) camera.myTempSetting = myCelebrateCamera2[static_cast<size_t>(winner)];

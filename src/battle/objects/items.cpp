@@ -184,6 +184,6 @@ void AccessoryC4::ShowCountdown() {
   auto bomb = Entity();
   float left =
       static_cast<float>(bomb->AccessoryC4Info()->ExplosionTime) - TimeManager::CalcTimeElapsed(bomb->PlaceTime());
-  myTrigger = TriggerManager::ExecuteTrigger(myCountdownTrigger, node, node, node,
+  myTrigger = TriggerManager::ExecuteTrigger(myCountdownTrigger, /*source=*/node, /*target=*/node, /*parentObj=*/node,
                                              TriggerParams::Of({{"duration", ClampTo<int32_t>(left)}}));
 }

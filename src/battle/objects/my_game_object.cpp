@@ -144,7 +144,7 @@ void MyGameObject::Tint(Renderer& renderer, Color color) {
 }
 
 TriggerRun MyGameObject::PlayOnSelf(Weak<Node> effect, Ref<TriggerParams> param) {
-  return TriggerManager::ExecuteTrigger(effect, node, node, /*parentObj=*/{}, param);
+  return TriggerManager::ExecuteTrigger(effect, /*source=*/node, /*target=*/node, /*parentObj=*/{}, param);
 }
 
 void ActionObject::PlayActions(const Ref<ActionHandler>& handler) {

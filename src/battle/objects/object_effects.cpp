@@ -61,7 +61,9 @@ void AppearEffect::Play() {
 
 void AppearEffect::EndPlay() { myIsPlaying = false; }
 
-void DriftingEffect::Play() { myObject = TriggerManager::ExecuteTrigger(myDriftingTrigger, node, node); }
+void DriftingEffect::Play() {
+  myObject = TriggerManager::ExecuteTrigger(myDriftingTrigger, /*source=*/node, /*target=*/node);
+}
 void DriftingEffect::EndPlay() { myObject.End(); }
 
 // ---- effects on bones

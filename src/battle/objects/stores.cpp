@@ -103,7 +103,7 @@ void AutoStore::PutGoods(int32_t classId) {
   if (!weapon || !info) return;
   myGo->SetPosition(node->Position() + node->Rotation() * info->SpawnOffset);
   myGo->SetRotation(node->Rotation() * Quaternion::Euler(info->SpawnRotation));
-  myTrigger = TriggerManager::ExecuteTrigger(weapon->mySpawnTrigger, myGo, myGo);
+  myTrigger = TriggerManager::ExecuteTrigger(weapon->mySpawnTrigger, /*source=*/myGo, /*target=*/myGo);
 }
 
 void AutoStore::RemoveGoods() {

@@ -354,7 +354,9 @@ void Weapon::OnFlyEnd(BaseAction& action) { PlayOnSelf(myFlyEndTriggerPrefab, Se
 void Weapon::OnArmed(bool isPick) {
   ResetNavMask();
   isArmed = true;
-  if (!myPickTrigger) myPickTrigger = TriggerManager::ExecuteTrigger(myPickTriggerPrefab, node, node, node);
+  if (!myPickTrigger)
+    myPickTrigger =
+        TriggerManager::ExecuteTrigger(myPickTriggerPrefab, /*source=*/node, /*target=*/node, /*parentObj=*/node);
   WeaponArmedEvent();
 }
 

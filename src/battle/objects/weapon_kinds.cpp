@@ -164,7 +164,8 @@ void WeaponWithBullet::UpdateBulletTrigger() {
   if (GetBullet() < 1) return myHasBulletCharacterTrigger.End();
   if (!myOwner || myHasBulletCharacterTrigger) return;
   Node* owner = myOwner->node;
-  myHasBulletCharacterTrigger = TriggerManager::ExecuteTrigger(myHasBulletCharacterTriggerPrefab, owner, owner, owner);
+  myHasBulletCharacterTrigger = TriggerManager::ExecuteTrigger(myHasBulletCharacterTriggerPrefab, /*source=*/owner,
+                                                               /*target=*/owner, /*parentObj=*/owner);
 }
 
 // The owner's pose and effects tell whether the gun is loaded.
@@ -259,7 +260,8 @@ void WeaponBulletObject::UpdateBullet() {
   for (int32_t i = myBulletStartIndex; i <= myBulletEndIndex; ++i) {
     auto& bullet = myBulletList[i];
     bool on = i - myBulletStartIndex < shown;
-    if (!on && bullet->IsActiveSelf()) TriggerManager::ExecuteTrigger(myShootBulletTrigger, bullet, bullet);
+    if (!on && bullet->IsActiveSelf())
+      TriggerManager::ExecuteTrigger(myShootBulletTrigger, /*source=*/bullet, /*target=*/bullet);
     bullet->SetActive(on);
   }
 }
@@ -278,7 +280,8 @@ void WeaponBreakable::SetHp(int32_t hp, ChangeHpType changeType) {
     if (old < myQualityRange[i] || hp >= myQualityRange[i]) continue;
     myPreStatusTrigger.End();
     if (myHPStatusTriggers.HasIndex(i))
-      myPreStatusTrigger = TriggerManager::ExecuteTrigger(myHPStatusTriggers[i], node, node, node);
+      myPreStatusTrigger =
+          TriggerManager::ExecuteTrigger(myHPStatusTriggers[i], /*source=*/node, /*target=*/node, /*parentObj=*/node);
   }
 }
 
@@ -329,7 +332,8 @@ void WeaponShield::SwitchShield() {
   if (!fade) return ShieldEffect->SetActive(isInSkill);
   myFadeinTrigger.End();
   myFadeoutTrigger.End();
-  (isInSkill ? myFadeinTrigger : myFadeoutTrigger) = TriggerManager::ExecuteTrigger(fade, ShieldEffect, ShieldEffect);
+  (isInSkill ? myFadeinTrigger : myFadeoutTrigger) =
+      TriggerManager::ExecuteTrigger(fade, /*source=*/ShieldEffect, /*target=*/ShieldEffect);
 }
 
 int32_t WeaponShield::GetMaxShieldQuality() const {

@@ -132,8 +132,8 @@ void GrassLooks::SetFaded(MyGameObject& object, bool faded, Color rim) {
   } else if (!faded) {
     myEffectColorDict.erase(id);
   } else if (!myEffectColorDict[id]) {
-    auto tint =
-        TriggerManager::ExecuteGlobal(&TriggerManager::myGlobalGridGrassEffectTrigger, object.node, object.node);
+    auto tint = TriggerManager::ExecuteGlobal(&TriggerManager::myGlobalGridGrassEffectTrigger, /*source=*/object.node,
+                                              /*target=*/object.node);
     myEffectColorDict[id] = tint;
   }
 }

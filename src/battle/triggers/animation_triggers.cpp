@@ -391,7 +391,7 @@ void TriggerStateMachineBehaviour::OnStateEnter(Animator& animator, const Animat
   Component* owner = animator.node->GetAbove<MyCharacter>().get();
   if (!owner) owner = animator.node->GetAbove<UIModel>().get();
   Node* object = owner ? owner->node : animator.node;
-  myTrigger = TriggerManager::ExecuteTrigger(myTriggerPrefab, object, object);
+  myTrigger = TriggerManager::ExecuteTrigger(myTriggerPrefab, /*source=*/object, /*target=*/object);
 }
 
 void TriggerStateMachineBehaviour::OnStateExit(Animator&, const Animator::StateInfo& state, int) {

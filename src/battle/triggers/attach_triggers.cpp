@@ -287,7 +287,8 @@ void AttachObjectTrigger::CreateObject() {
   if (run.isRegistered) TriggerManager::Instance()->NotifyAddGlobalObject(*this, myNotifyGlobalKey, &object);
   if (myShowObjectDelay > 0) object.SetActive(false);
   Node* effectsParent = myUseParentSkill && myParentSkill() ? myParentSkill()->node : node;
-  TriggerManager::ExecuteTrigger(myEffectTrigger, &object, &object, effectsParent, myParam(), this, run.late);
+  TriggerManager::ExecuteTrigger(myEffectTrigger, /*source=*/&object, /*target=*/&object, effectsParent, myParam(),
+                                 this, run.late);
 
   // These messages may have come before the object was there.
   if (!run.visible) OnParentVisible(false);
@@ -420,8 +421,8 @@ void AttachObjectTrigger::Unregister() {
 void AttachObjectTrigger::PlayFadeoutEffects() {
   if (run.isFadeoutPlayed) return;
   run.isFadeoutPlayed = true;
-  TriggerManager::ExecuteTrigger(myFadeoutTrigger, run.object, run.object);
-  TriggerManager::ExecuteTrigger(myFadeoutTriggerPrefab, run.object, run.object);
+  TriggerManager::ExecuteTrigger(myFadeoutTrigger, /*source=*/run.object, /*target=*/run.object);
+  TriggerManager::ExecuteTrigger(myFadeoutTriggerPrefab, /*source=*/run.object, /*target=*/run.object);
 }
 
 // Attaches one object for the player's own side and another one for enemies.

@@ -534,7 +534,8 @@ void DirectLinkTrigger::OnTriggerStart() {
 }
 
 void DirectLinkTrigger::StartOnObjects(Weak<Node> prefab) {
-  for (auto object : {run.startObj, run.endObj, run.linkObj}) TriggerManager::ExecuteTrigger(prefab, object, object);
+  for (auto object : {run.startObj, run.endObj, run.linkObj})
+    TriggerManager::ExecuteTrigger(prefab, /*source=*/object, /*target=*/object);
 }
 
 void DirectLinkTrigger::OnTriggerEnd() {

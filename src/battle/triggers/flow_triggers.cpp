@@ -316,7 +316,7 @@ REGISTER_COMPONENT(GlobalObjectTrigger)
 
 void GlobalObjectTrigger::OnTriggerStart() {
   auto object = TriggerManager::Instance()->FetchGlobalObject(*this, myKey);
-  TriggerManager::ExecuteTrigger(myTrigger, object, object);
+  TriggerManager::ExecuteTrigger(myTrigger, /*source=*/object, /*target=*/object);
   EndAndDestroy();
 }
 

@@ -163,7 +163,7 @@ void CharacterChoicePanel::BeginChoice() {
     if (player->PlayerId == Me().Id) Close();
   });
   mySubscriptions.Add(MeManager::MainGame()->OnGameComplete, this, &CharacterChoicePanel::Close);
-  OperChangeCharacterStart::DoOperation({WindowOpening::Of(*this), [this](auto&, int32_t errCode) {
+  OperChangeCharacterStart::DoOperation({WindowOpening::UntilClosed(*this), [this](auto&, int32_t errCode) {
                                            if (errCode != 0) Close();
                                          }});
 }

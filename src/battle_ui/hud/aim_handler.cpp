@@ -24,6 +24,8 @@ static Vector3 CharacterPosition() { return MeManager::MainCharacter()->node->Po
 
 void AimHandler::Created() {
   if (myAimBtnAttack) {
+    // The shot is fired when the button is let go, and its press does nothing on the server. So it does no harm if the
+    // point leaves the range in between.
     myAimBtnAttack->OnDown.Add(this, [this](PointerEvent& e) {
       if (!myOutOfRange) OnAimBtnAttackDown(e);
     });
@@ -192,7 +194,7 @@ void AimCdImage::OnAimSkillResponse(int32_t err) {
   if (err == ErrCode::SKILL_CD && myAnimator) myAnimator->CrossFade(myCdAnim, /*seconds=*/0);
   if (err != 0) return;  // The weapon hasn't fired.
   auto* camera = FollowCameraController::Instance()->node;
-  myEffect.Add(TriggerManager::ExecuteTrigger(myAttackEffectPrefab, camera, camera));
+  myEffect.Add(TriggerManager::ExecuteTrigger(myAttackEffectPrefab, /*source=*/camera, /*target=*/camera));
   UpdateVisible();
 }
 

@@ -195,7 +195,7 @@ void MoneyText::MeUpdate(MyCharacter*, MyCharacter* postChar) {
 
 void MoneyText::HandleOnMoneyUpdated() {
   ShowNumber(myText, MeManager::MainCharacter()->myCharacterEntity()->Money());
-  StopShake();
+  PutTextBack();
   if (myShakeAmount > 0 && IsActive()) Run(myShake, Shake());
 }
 
@@ -207,16 +207,16 @@ Routine MoneyText::Shake() {
                                    Vector3{RandomUtils::Range(-reach, reach), RandomUtils::Range(-reach, reach), 0});
     co_await NextFrame();
   }
-  StopShake();
+  PutTextBack();
 }
 
-void MoneyText::StopShake() {
+void MoneyText::PutTextBack() {
   if (!myRestPosition) return;
   myText->node->SetLocalPosition(*myRestPosition);
   myRestPosition.reset();
 }
 
-void MoneyText::Disabled() { StopShake(); }
+void MoneyText::Disabled() { PutTextBack(); }
 
 void GameTargetPanel::Init() {
   // Who has a character already has come late or come back, and isn't told the goal.

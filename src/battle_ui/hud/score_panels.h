@@ -140,7 +140,7 @@ class MoneyText : public GameUIBase {
  private:
   void HandleOnMoneyUpdated();
   Routine Shake();
-  void StopShake();
+  void PutTextBack();
   Weak<Label> myText;
   float myShakeAmount = 10, myShakeTime = 0.5f;
   std::optional<Vector3> myRestPosition;  // where the text belongs, while it shakes

@@ -143,7 +143,8 @@ void GameVoiceMsgPanel::Started() {
 void GameVoiceMsgPanel::OnVoiceMsgReceived(MyCharacter* character, VoiceMsgType type) {
   Show(*character, type);
   PlaySound(*character, type);
-  TriggerManager::ExecuteTrigger(VoiceMsgTrigger, character->node, character->node);
+  // An effect beside the character, by which others see who has called.
+  TriggerManager::ExecuteTrigger(VoiceMsgTrigger, /*source=*/character->node, /*target=*/character->node);
 }
 
 void GameVoiceMsgPanel::Show(MyCharacter& character, VoiceMsgType type) {

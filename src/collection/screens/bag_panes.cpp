@@ -233,7 +233,7 @@ void DecorationBagDetailItem::Created() {
 void DecorationBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info) {
   PlayerBagDetailItem::Init(panel, info);
   bool isUp = info.IsMark;
-  SecondTapCover::ShowOpposites(*myDecBtn->node, !isUp, *myCancelDecBtn->node, isUp);
+  SecondTapCover::ShowInSamePlace(*myDecBtn->node, !isUp, *myCancelDecBtn->node, isUp);
 }
 
 bool DecorationBagDetailItem::CanSell() {
@@ -262,7 +262,7 @@ void WeaponKitBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info)
   PlayerBagDetailItem::Init(panel, info);
   myFitWeaponText->text = WeaponKitManager::GetFitWeapons(info.Id());
   myUniqueText->SetEnabled(WeaponKitManager::GetInfo(info.Id())->Unique);
-  SecondTapCover::ShowOpposites(*myLockBtn->node, !info.IsLock, *myUnLockBtn->node, info.IsLock);
+  SecondTapCover::ShowInSamePlace(*myLockBtn->node, !info.IsLock, *myUnLockBtn->node, info.IsLock);
 }
 
 void WeaponKitBagDetailItem::Sell(int32_t index) { OperPlayerSellKit::DoOperation(index, RefreshCallback()); }

@@ -193,8 +193,8 @@ Routine CharacterSelector::MoveTo(Weak<MyCharacter> character, Weak<Node> slot) 
   move->StartPos = character->node->Position();
   Vector3 toSlot = slot->Position() - move->StartPos;
   move->Dir = toSlot.Normalized();
-  move->Speed = entity->GetSpeed();
-  move->TurnSpeed = entity->GetProp(PropType::TurnSpeed);
+  move->Speed = entity->GetSpeed();                        // in fixed point, so Int2Float must convert it
+  move->TurnSpeed = entity->GetProp(PropType::TurnSpeed);  // in whole degrees a second
   move->RelativeStartTime = MeManager::MainGame() ? MeManager::MainGame()->GetRelativeTime() : 0;
   character->myActionAgent->DoAction(move);
   co_await Seconds(toSlot.Length() / Formula::Int2Float(move->Speed));

@@ -324,6 +324,7 @@ void CollectionBuyEquipPanel::Init(const CollectionInfo& info) {
   MeManager::Instance()->OnPlayerUpdate.Add(this, &CollectionBuyEquipPanel::FollowPlayer);
 }
 
+// Called with each new record of the player, whose events must be listened to anew.
 void CollectionBuyEquipPanel::FollowPlayer() {
   Me().OnCollectionRemove.Add(this, [this](auto&&...) { Redraw(); });  // A lent item has run out.
   Redraw();

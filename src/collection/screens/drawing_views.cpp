@@ -74,6 +74,7 @@ void DrawingBaseUI::Init(const DrawingInfo& info) {
   MeManager::Instance()->OnPlayerUpdate.Add(this, &DrawingBaseUI::FollowPlayer);
 }
 
+// Called with each new record of the player, whose events must be listened to anew.
 void DrawingBaseUI::FollowPlayer() {
   auto changed = [this](int32_t id) {
     if (id == myInfo->Id || id == myInfo->PreDrawing) UpdateStatus();

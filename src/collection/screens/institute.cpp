@@ -170,6 +170,7 @@ void InstitutePanel::Created() {
 
 void InstitutePanel::Enabled() { UpdateContent(); }
 
+// Called with each new record of the player, whose events must be listened to anew.
 void InstitutePanel::FollowPlayer() {
   Me().OnCompleteDrawingUpdate.Add(this, &InstitutePanel::MainPlayer_OnCompleteDrawingUpdate);
 }

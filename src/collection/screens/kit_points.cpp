@@ -82,6 +82,7 @@ void FreeWeaponKitRedPoint::Enabled() {
   FollowPlayer();
 }
 
+// Called with each new record of the player, whose events must be listened to anew.
 void FreeWeaponKitRedPoint::FollowPlayer() {
   if (!myInfo || !MeManager::MainPlayer()) return;
   auto changed = [this](Player&, int32_t weaponId, auto...) {

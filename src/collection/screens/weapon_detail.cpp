@@ -280,9 +280,9 @@ int32_t WeaponDetailPanel::SelectedFreeIndex() const {
 void WeaponDetailPanel::UpdateBtnActive() {
   int32_t chosen = std::max(SelectedFreeIndex(), SelectedWornIndex());  // One of the two is 0.
   bool isLocked = chosen > 0 && Me().IsCollectionLocked(chosen);
-  SecondTapCover::ShowOpposites(*myWearBtn->node, SelectedFreeIndex() > 0, *myTakeOffBtn->node,
-                                SelectedWornIndex() > 0);
-  SecondTapCover::ShowOpposites(*myLockBtn->node, chosen > 0 && !isLocked, *myUnlockBtn->node, isLocked);
+  SecondTapCover::ShowInSamePlace(*myWearBtn->node, SelectedFreeIndex() > 0, *myTakeOffBtn->node,
+                                  SelectedWornIndex() > 0);
+  SecondTapCover::ShowInSamePlace(*myLockBtn->node, chosen > 0 && !isLocked, *myUnlockBtn->node, isLocked);
 }
 
 // ---- requests

@@ -177,6 +177,7 @@ void SnowBallPanelAreaTop::OnRep(const SnowBallAreaInfoResponse& rep) {
     myItem->SetActive(true);  // the player's own row
     myItem->Get<SnowBallPanelAreaTopItem>()->Init(TopManager::ConvertPlayer(Me()), rep.MyRank, rep.MyScore);
   };
+  // An answer to an earlier request is dropped.
   PlayerInfoManager::GetInfos(rep.TopPlayerIds, {myAsked.NewOwner(), show});
 }
 

@@ -352,6 +352,8 @@ class MoveInOutTargetEvent : public PollingEvent {
     if (!myTarget) myTarget = ObjectAt(myTargetPath);
     PollingEvent::StartImpl();
   }
+  // When the event is started again, `myTouchTarget` goes on from what the last check has found. A target that is gone
+  // is a fault of the scene: this throws then, which ends the checks and is logged.
   bool CheckAndFire() override {
     if (!mySource) return true;  // It is gone, and nothing is left to check.
     Vector3 offset = myTarget->Position() - mySource->Position();

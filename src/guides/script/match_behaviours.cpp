@@ -108,6 +108,7 @@ class DisableAutoTurnBehaviour : public GuideBehaviourBase {
 REGISTER_COMPONENT(DisableAutoTurnBehaviour)
 
 // Until its end event, a press on button B shows how a skill aims. That these marks then follow button A is meant so.
+// `mySourcePath` and `myTargetPath` can stand in scenes, but have no effect.
 class LongAttackBehaviour : public GuideBehaviourBase {
  public:
   COMPONENT(LongAttackBehaviour, GuideBehaviourBase, mySourcePath, myTargetPath, mySkillId, myEndEvent)
@@ -116,6 +117,7 @@ class LongAttackBehaviour : public GuideBehaviourBase {
   void DoBehaviourImpl() override {
     SkillPanel::Instance()->OnBtnBDown.Add(this, [this](PointerEvent&) {
       auto panel = SkillPanel::Instance();
+      // Without `force` there would be no marks for a skill that is cast by the press itself.
       IndicateManager::Instance()->ShowIndicate(mySkillId, panel->myBtnA, panel->myCancelRegion, /*force=*/true);
     });
     myEndEvent->OnFire.Add(this, [this] { SkillPanel::Instance()->OnBtnBDown.RemoveAll(this); });

@@ -28,7 +28,7 @@ void ChallengePanel::Created() {
 // A player can have only one challenge open. While he waits for its answer, the button cancels it.
 void ChallengePanel::Enabled() {
   bool waits = MeManager::Instance()->HasPlayerStatus(myStatus);
-  SecondTapCover::ShowOpposites(*myBtn->node, !waits, *myCancelBtn->node, waits);
+  SecondTapCover::ShowInSamePlace(*myBtn->node, !waits, *myCancelBtn->node, waits);
 }
 
 void ChallengePanel::CancelChallenge() {

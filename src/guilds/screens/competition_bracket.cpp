@@ -176,6 +176,7 @@ void CompetitionGroupPanel::Query(bool first) {
     Refresh(rep);
     if (first) myScrollRect->SetCurrentZoom(myScrollRect->_minZoom);  // shows the whole tree
   };
+  // An answer about the group that was shown before is dropped.
   OperPlayerCompetitionQuery::QueryCompetitionSubGroup(myCompId, mySubCompId, myLevel, myIndex,
                                                        {myShown.NewOwner(), answered});
 }
@@ -358,6 +359,7 @@ void CompetitionIndexPanel::Init(int32_t competitionId, int32_t level, int32_t i
   // Competition() keeps one tree of groups, which may be that of another tournament.
   // It is only asked for when the window opens, which it does at level 0.
   bool fetch = Competition().GroupBriefLists.IsAbsent() || (level == 0 && myCompId != Competition().CompetitionId);
+  // An answer about the groups that were shown before is dropped.
   OperPlayerCompetitionQuery::QueryCompetitionSubIndex(
       myCompId, /*subComId=*/0, fetch,
       {myShown.NewOwner(), [this](auto& rep, int32_t errCode) { Show(rep, errCode); }});

@@ -153,7 +153,7 @@ void CompetitionPreparePanel::Refresh() {
   bool signedUp = bool(CompetitionTeam());  // Signing up puts the player into a team.
   Parts::Show(myTeamUI, signedUp);
   Parts::Show(myNoticeObj, !signedUp);
-  SecondTapCover::ShowOpposites(*mySignUpBtn->node, !signedUp, *myCancelSignUpBtn->node, signedUp);
+  SecondTapCover::ShowInSamePlace(*mySignUpBtn->node, !signedUp, *myCancelSignUpBtn->node, signedUp);
 }
 
 void CompetitionPreparePanel::Show(CompetitionStatusData status) {

@@ -120,9 +120,10 @@ void CompetitionCharacterItem::Init(int32_t playerId, int32_t characterId, const
   myView->Clear();
   if (auto model = characterId > 0 ? myView->Show(characterId, "complete") : nullptr) {
     model->SetForceUseGlobalLight(true);  // The heroes of a team stand side by side, in the same light.
-    if (trigger) myTrigger = TriggerManager::ExecuteTrigger(trigger, model->node, model->node);
+    if (trigger) myTrigger = TriggerManager::ExecuteTrigger(trigger, /*source=*/model->node, /*target=*/model->node);
   }
   myName->text = "";
+  // An answer about the player who was shown before is dropped.
   PlayerInfoManager::GetInfo(playerId, {myShown.NewOwner(), [this](auto& info) { Show(info); }});
   myBtn->OnClick.Add(this, [playerId] { PlayerInfoPanel::Open(playerId); });
 }
@@ -208,6 +209,7 @@ void CompetitionExitVotePanel::Init(const Ref<CompGiveupVoteInfo>& info) {
   show({});  // without names until the server has told them
   List<int32_t> ids = Empty;
   for (auto [id, agrees] : info->Votes) ids.push_back(id);
+  // An answer about an earlier vote is dropped.
   OperPlayerGetInfo::DoOperation(ids, {myShown.NewOwner(), show});
 }
 

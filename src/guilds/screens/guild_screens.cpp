@@ -52,7 +52,7 @@ void GuildInfoUI::OpenDetail() {
   // In lists guilds come without their members. These are fetched before the page opens.
   if (myGuild->Members.Count() == myGuild->MemberCount) return GuildPanel::Open(myGuild);
   OperPlayerGetGuild::DoOperation(myGuild->Id,
-                                  {WindowOpening::Of(*this), [](auto& whole) { GuildPanel::Open(whole); }});
+                                  {WindowOpening::UntilClosed(*this), [](auto& whole) { GuildPanel::Open(whole); }});
 }
 
 void GuildInfoItem::Created() {
@@ -310,7 +310,8 @@ void PopMyGuildPanelBtn::Click() {
   if (guildId < 1) return void(WindowManager::Instance()->Popup(WindowName::GUILD_INIT_PANEL));
   if (auto guild = MeManager::MainGuild()) return GuildPanel::Open(guild);
   // The player has a guild, but its record hasn't come yet.
-  OperPlayerGetGuild::DoOperation(guildId, {WindowOpening::Of(*this), [](auto& guild) { GuildPanel::Open(guild); }});
+  OperPlayerGetGuild::DoOperation(guildId,
+                                  {WindowOpening::UntilClosed(*this), [](auto& guild) { GuildPanel::Open(guild); }});
 }
 
 class GuildInviteRedPoint : public RedPoint {

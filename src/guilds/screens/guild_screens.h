@@ -103,7 +103,7 @@ class GuildPanel : public Component {
   Weak<ChatSenderUI> myChatSender;
   Weak<PopMenu> myPopMenu;
   Ref<Guild> myGuild;
-  CallbackOwner myTab;
+  CallbackOwner myTab;  // Its callbacks are dropped when another tab is chosen.
   SingleRequest myRequest;
 };
 

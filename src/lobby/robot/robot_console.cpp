@@ -254,7 +254,10 @@ void RobotTalkText::Display() {
     // In the frame in which nothing is missing any more, `shown` begins with this value.
     myTalkIndex = static_cast<float>(std::max(shown, myTalkLength));
   }
-  node->Get<Label>()->text = TextUtils::Shorten(myContent, std::max(shown, 0));
+  // The last Chinese character of a paragraph takes the one before it to the next row if it would stand there alone.
+  // While the line grows, a sign without width behind it prevents that, so that nothing jumps to and fro.
+  bool isWhole = shown >= TextUtils::Length(myContent);
+  node->Get<Label>()->text = Format(isWhole ? "{0}" : "{0}\u200B", TextUtils::Shorten(myContent, std::max(shown, 0)));
 }
 
 void RobotTalkText::StopRepeat(bool truncate) {

@@ -114,18 +114,21 @@ REGISTER_COMPONENT(RankScorePanel)
 
 // ---- a change
 
-void RankChangePanel::PopupIfChanged(int32_t preScore, int32_t curScore, int32_t preRank, int32_t curRank,
-                                     OrderedPopupPriority priority) {
-  if (preRank != curRank || preScore != curScore)
-    PopupOnProtectScoreCardUsed(preScore, curScore, preRank, curRank, priority);
-}
-
-// Shows a change of the score or the rank. Its name tells of one case only: if nothing has changed, a card has saved
-// the player a star. The scores come first here, and the ranks in Init.
-void RankChangePanel::PopupOnProtectScoreCardUsed(int32_t preScore, int32_t curScore, int32_t preRank, int32_t curRank,
-                                                  OrderedPopupPriority priority) {
+static void QueueRankChange(int32_t preScore, int32_t curScore, int32_t preRank, int32_t curRank,
+                            OrderedPopupPriority priority) {
   WindowManager::Queue<RankChangePanel>(
       priority, [=](RankChangePanel& panel) { panel.Init(preRank, curRank, preScore, curScore); });
+}
+
+void RankChangePanel::PopupIfChanged(int32_t preScore, int32_t curScore, int32_t preRank, int32_t curRank,
+                                     OrderedPopupPriority priority) {
+  if (preRank != curRank || preScore != curScore) QueueRankChange(preScore, curScore, preRank, curRank, priority);
+}
+
+// A card has saved the player a star. The window shows that when the standing is the same before and after.
+void RankChangePanel::PopupOnProtectScoreCardUsed(int32_t preScore, int32_t curScore, int32_t preRank, int32_t curRank,
+                                                  OrderedPopupPriority priority) {
+  QueueRankChange(preScore, curScore, preRank, curRank, priority);
 }
 
 void RankChangePanel::Created() { myCloseBtn->OnClick.Add(this, &RankChangePanel::HandleOnClose); }
@@ -370,6 +373,7 @@ void RankingPanel::ShowTimeLeft() {
   if (!next) return;
   TimeSpan left{std::max<int64_t>(0, next->StartTime.ticks - TimeManager::GetDateTime().ticks)};
   mySeasonTimeText->text = LanguageManager::GetText("{0}天", left.Days());
+  // Once the next season has begun this time has passed, and Set ignores it.
   myNextDay.Set(*this, next->StartTime.AddDays(-left.Days()), [this] { ShowTimeLeft(); });
 }
 

@@ -114,7 +114,7 @@ void EnterGiftCodePanel::Enabled() {
 void EnterGiftCodePanel::ConfirmBtnClickHandler() {
   if (myInputField->GetText().empty()) return myBlinkTween->BeginPlay();
   // A player who has left this window by the time of the reply stays where he is.
-  Callback<void()> closeAll{WindowOpening::Of(*this), [] { WindowManager::Instance()->CloseAll(); }};
+  Callback<void()> closeAll{WindowOpening::UntilClosed(*this), [] { WindowManager::Instance()->CloseAll(); }};
   auto redeemed = [closeAll](const Ref<IntResponse>&, int32_t) {
     closeAll();
     Prompts::Tell("redeem_gift_code_success");

@@ -447,7 +447,8 @@ bool ChestMultiRewardPanel::Fly(const ChestRewardData& reward, int cardIndex) {
   if (!carrier) return true;
   carrier->SetParent(myItemSource->Parent(), /*keepWorld=*/false);
   // What flies has an effect of its own.
-  TriggerManager::ExecuteTrigger(ItemParts::ValueAt(myQualityFlyTrigger, quality), carrier, carrier);
+  TriggerManager::ExecuteTrigger(ItemParts::ValueAt(myQualityFlyTrigger, quality), /*source=*/carrier,
+                                 /*target=*/carrier);
   return true;
 }
 

@@ -75,7 +75,8 @@ void ChatChannelList::Created() {
       myList->SetActive(true);
       Refresh();
     };
-    OperPlayerChatGetWorldChannels::DoOperation({WindowOpening::Of(*this), show});
+    // If the window is closed before the reply comes, the list stays closed.
+    OperPlayerChatGetWorldChannels::DoOperation({WindowOpening::UntilClosed(*this), show});
   });
 }
 
@@ -105,7 +106,8 @@ void ChatRoomPanel::Created() {
   MyEventManager::OnGuildUpdate.Add(this, &ChatRoomPanel::GuildChanged);
 }
 
-// The countdown until the next line is allowed has stood still while another window covered the room.
+// The countdown until the next line is allowed has stood still while another window covered the room. If the room is
+// only just opening, Init must choose the channel first, so this waits for the next frame.
 void ChatRoomPanel::Enabled() {
   After(0, [this] { RefreshCooldownTime(); });
 }
@@ -214,6 +216,7 @@ void PrivateChatContent::Init(const Ref<PlayerBriefInfo>& info) {
   myPlayerInfo = info;
   myTitle->text = PlayerText::CleanName(info->Name);
   myList->Show(/*count=*/0, /*source=*/{});
+  // An answer about the conversation that was shown before is dropped.
   ChatPrivateManager::Instance()->GetMesssageLog(info->Id, {myShown.NewOwner(), [this] { ShowLog(); }});
 }
 

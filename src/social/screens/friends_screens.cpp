@@ -215,6 +215,7 @@ void FriendsPageControl::ShowFriends(FriendState state, bool keepsSelected) {
     SetSelectedPlayer(isSameList || std::ranges::any_of(infos, selected) ? mySelectPlayer : nullptr);
   };
   page.mySortType = mySortType;
+  // A page that was asked for before is dropped.
   page.GetCurrentPage({myShown.NewOwner(), show});
   myFriendsList->RefreshText(page.CurrentPage(), page.TotalPage());
 }
@@ -232,6 +233,7 @@ void FriendsPageControl::ShowSearchPlayers(const Text& searchKey) {
     FriendsManager::Instance()->StrangerList = rep.BriefInfos;
     ShowFriends(Stranger);  // the list of what was found, whoever that is
   };
+  // What an earlier search finds is dropped.
   OperPlayerFriendSearch::DoOperation(searchKey, myState, {mySearch.NewOwner(), show});
 }
 
@@ -308,7 +310,7 @@ void FriendsPanel::Give() {
   auto& receiver = myFriendsPageUI->SelectedPlayer();
   if (!receiver) return Prompts::Tell("GiveFriendNoTarget");
   // By the time of the reply, the window may be open for another item. It then stays as it is.
-  Callback<void(int32_t)> finish{WindowOpening::Of(*this), [this](int32_t errCode) {
+  Callback<void(int32_t)> finish{WindowOpening::UntilClosed(*this), [this](int32_t errCode) {
                                    myGiveBtn->interactable = true;
                                    // After a lost link the server may have taken the gift. The bag shows what is left.
                                    if (errCode != 0 && !ErrUtils::IsOffline(errCode)) return;
@@ -369,7 +371,7 @@ void SearchFriendField::Enabled() {
   };
   myInputField->OnEndEdit.Add(this, [=, this](const Text& key) {
     bool hasLeft = !IsActive();  // The player has closed the page while typing.
-    if (!key.empty() && !hasLeft) OperPlayerSearch::DoOperation(key, {WindowOpening::Of(*this), found});
+    if (!key.empty() && !hasLeft) OperPlayerSearch::DoOperation(key, {WindowOpening::UntilClosed(*this), found});
   });
 }
 

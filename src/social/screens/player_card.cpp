@@ -52,7 +52,7 @@ void StrangerDetailPanel::Init(const PlayerBriefInfo& briefInfo, const PlayerDet
 static const Object* WhereThePlayerIs() {
   auto& windows = *WindowManager::Instance();
   auto* top = windows.GetTopPage();
-  return top ? WindowOpening::Of(*top) : &windows;
+  return top ? WindowOpening::UntilClosed(*top) : &windows;
 }
 
 void PlayerInfoPanel::Open(int32_t playerId, PanelCallback then) {

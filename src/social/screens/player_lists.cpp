@@ -78,7 +78,7 @@ class NearListPanel : public Component {
   Weak<Node> myItemPrefab, myEmptyObj;
   Rows myShowList;
   List<int32_t> myFollowList;
-  CallbackOwner myLoad;
+  CallbackOwner myLoad;  // Its callbacks are dropped when the list is loaded anew.
 };
 
 void NearListPanel::Created() {
@@ -186,7 +186,7 @@ class PlayerBlockListPanel : public Component {
   Weak<ScrollGrid> myScrollGrid;
   int32_t myCountPerPage = 100;
   PlayerInfos blockInfoList;
-  CallbackOwner myLoad;
+  CallbackOwner myLoad;  // Its callbacks are dropped when the list is loaded anew.
 };
 
 void PlayerBlockListPanel::OnOpen() {

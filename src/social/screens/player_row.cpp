@@ -61,6 +61,7 @@ bool PlayerRow::IsMe() const { return myPlayerInfo->Id == Me().Id; }
 
 void PlayerRow::Show(const Ref<PlayerBriefInfo>& info, bool isFans) {
   myPlayerInfo = info;
+  // Answers about the player who was shown before are dropped from now on.
   myShown.NewOwner();
   if (myIcon) myIcon->Fill(info->Id, info->Icon);
   if (myName) {

@@ -51,7 +51,7 @@ class PlayerRow : public Component {
 
   Weak<PlayerIcon> myIcon;
   Weak<Label> myName, myLevel, myFansCount, myFollowersCount;
-  CallbackOwner myShown;
+  CallbackOwner myShown;  // Its callbacks are dropped when the row shows another player.
   SingleRequest myRequest;
 
  private:
@@ -73,5 +73,5 @@ class PlayerRows : public Component {
  private:
   Weak<PlayerRow> myRow;
   bool myExtend = true;
-  CallbackOwner myShown;
+  CallbackOwner myShown;  // Its callbacks are dropped when the rows show other players.
 };

@@ -153,7 +153,7 @@ void GameObserveUI::RefreshCurrentPlayer() {
 void GameObserveUI::RefreshLikeBtn() {
   bool liked = Session().ObserveLikes.contains(WatchedPlayerId());
   // Both buttons lie in the same place. The second tap of a quick double tap must not undo the first.
-  SecondTapCover::ShowOpposites(*myLikeBtn->node, IsAudience() && !liked, *myUnLikeBtn->node, IsAudience() && liked);
+  SecondTapCover::ShowInSamePlace(*myLikeBtn->node, IsAudience() && !liked, *myUnLikeBtn->node, IsAudience() && liked);
 }
 
 void GameObserveUI::RefreshLikeCount() {
@@ -176,7 +176,7 @@ void GameObserveUI::RefreshFollowBtn() {
   // Neither button is shown until the server has told whether the viewer follows that player. They lie in the same
   // place, where the second tap of a quick double tap must not undo the first.
   bool follows = relation && relation->IsFollow;
-  SecondTapCover::ShowOpposites(*myFollowBtn->node, relation && !follows, *myUnFollowBtn->node, follows);
+  SecondTapCover::ShowInSamePlace(*myFollowBtn->node, relation && !follows, *myUnFollowBtn->node, follows);
   if (relation || id == Me().Id) return;
   OperPlayerGetRelation::DoOperation(id, {this, [this, id](const PlayerGetRelationResponse& rep) {
                                             myRelations[id] = New<PlayerGetRelationResponse>(rep);
@@ -285,8 +285,8 @@ void GameObserveUI::RefreshBulletRel() {
   bool allowed = Session().ObserveBulletEnabled;
   // Both switches lie in the same place. After a quick double tap on one of them, the second tap doesn't press the
   // other.
-  SecondTapCover::ShowOpposites(*myBulletEnableBtn->node, allowed && myBulletEnabledClient,  //
-                                *myBulletDisableBtn->node, allowed && !myBulletEnabledClient);
+  SecondTapCover::ShowInSamePlace(*myBulletEnableBtn->node, allowed && myBulletEnabledClient,  //
+                                  *myBulletDisableBtn->node, allowed && !myBulletEnabledClient);
   Parts::Show(mySendMsgBtn, allowed && !IsSendMsgInCD());
   Parts::Show(mySendMsgBtnDark, allowed && IsSendMsgInCD());
   Parts::Show(myInput, allowed);

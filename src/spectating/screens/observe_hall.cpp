@@ -324,6 +324,7 @@ void ObserveHallPanel_GM::SearchByTime() {
   auto from = Request::ReadHour(Typed(form, "Input1")), to = Request::ReadHour(Typed(form, "Input2"));
   if (!from || !to) return Prompts::Tell("时间格式错误");  // "The time is written wrongly."
   Reset(Op::SearchVideoByTime);
+  // Without a page number nothing is asked for, and the lists stay empty.
   if (auto page = InputToNumber<int32_t>(Typed(form, "Input3")))
     Request::SearchByTime(*from, *to, *page, VideosCallback());
 }

@@ -93,6 +93,7 @@ void ObserveListPanelItemGuild::Created() { myIcon->OnSelect = {this, &ObserveLi
 
 void ObserveListPanelItemGuild::Init(int32_t guildId) {
   Show(nullptr);
+  // An answer about the guild that was shown before is dropped.
   GuildInfoManager::GetInfo(guildId, {myShown.NewOwner(), [this](const Ref<Guild>& guild) { Show(guild); }});
 }
 

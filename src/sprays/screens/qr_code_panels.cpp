@@ -132,6 +132,7 @@ void QRCodeScanPanel::WithPermission(std::string_view permission, const char* su
     else
       ExplainMissingPermission(subject, showReason);
   };
+  // An answer to an earlier question is dropped.
   DeviceManager::Instance().RequestPermission(permission, {myAsked.NewOwner(), answered});
 }
 
@@ -238,7 +239,8 @@ void QRCodeScanPanel::OnAlbumClick() {
 void QRCodeScanPanel::OnAlbumPicture(const Text& bytes) {
   LogUtils::Debug("OpenAlbum callback");
   scanPause = false;
-  if (bytes.empty() || !IsActive()) return;
+  if (!IsActive()) return;
+  if (bytes.empty()) return StartScan();  // The app may have come back from the album before, without the camera.
   std::string text;
   try {
     text = QRCodeUtils::Decode(Bitmap::Decode(bytes));

@@ -221,5 +221,5 @@ void SprayWallUnitClickMsg::Click() {
   auto open = [=](const Ref<PlayerBriefInfo>& author) {
     if (author) WindowManager::Open<SprayInfoPanel>()->Init(image, author);
   };
-  PlayerInfoManager::GetInfo(image->PlayerId, {WindowOpening::Of(*this), open});
+  PlayerInfoManager::GetInfo(image->PlayerId, {WindowOpening::UntilClosed(*this), open});
 }

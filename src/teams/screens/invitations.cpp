@@ -249,6 +249,7 @@ void EnterTeamIDPanel::ConfirmBtnClickHandler() {
 }
 
 void TeamPlayerItem::Init(int32_t playerId) {
+  // An answer about the player who was shown before is dropped.
   OperPlayerGetInfo::DoOperation(playerId, {myShown.NewOwner(), [this](const Ref<PlayerBriefInfo>& info) {
                                               if (!info) return;
                                               myPlayerImage->Init(info->Icon);

@@ -36,6 +36,7 @@ static bool IsOwn(int32_t faction) {
 }
 
 void TeamGuildPanel::Enabled() {
+  // Listeners of the last time that the panel was shown are dropped.
   auto owner = myShown.NewOwner();
   TeamManager::Instance()->OnTeamCreate.Add(owner, [this] { Refresh(); });  // The team comes anew after a lost link.
   TeamManager::Instance()->OnTeamJoin.Add(owner, std::bind_front(&TeamGuildPanel::OnTeamJoin, this));

@@ -183,7 +183,7 @@ void TeamSubMenu::AddFriendBtnHandler() {
 void TeamAddAudienceBtn::Init(const Team& team) {
   node->SetActive(team.CanHasAudience());
   bool leads = LeadsTeam(team), open = team.HasAudienceRow();
-  SecondTapCover::ShowOpposites(*myLeaderOpen, leads && !open, *myLeaderClose, leads && open);
+  SecondTapCover::ShowInSamePlace(*myLeaderOpen, leads && !open, *myLeaderClose, leads && open);
   Parts::Show(myTeamView, !leads && open);
 }
 
@@ -265,6 +265,7 @@ void TeamPanel::Disabled() {
 }
 
 void TeamPanel::Listen() {
+  // Listeners of the last time that the window was open are dropped.
   auto* shown = myShown.NewOwner();
   auto& teams = *TeamManager::Instance();
   // News that come before Started are dropped: it shows the team as it is by then.
@@ -431,7 +432,7 @@ void TeamPanel::UpdateReadyBtn() {
   // The leader needn't say that he is ready: he starts the match.
   bool isAsked = seat.row && !seat.row->IsAudience() && !SidesHaveLeaders(*myTeam) && !LeadsTeam(*myTeam);
   bool isReady = isAsked && seat.playerInfo->Ready;
-  SecondTapCover::ShowOpposites(*myReadyObj, isAsked && !isReady, *myUnreadyObj, isReady);
+  SecondTapCover::ShowInSamePlace(*myReadyObj, isAsked && !isReady, *myUnreadyObj, isReady);
 }
 
 // In some teams each side has a leader, who confirms that it is complete. The match begins once both have done so.
@@ -439,7 +440,7 @@ void TeamPanel::UpdateRowBtns() {
   bool sidesHaveLeaders = SidesHaveLeaders(*myTeam), leads = sidesHaveLeaders && LeadsOwnSide(*myTeam);
   bool complete = leads && MySeat(*myTeam).row->RowComplete;
   Parts::Show(myExitBtn, sidesHaveLeaders && !leads);
-  SecondTapCover::ShowOpposites(*myRowCompleteBtn->node, leads && !complete, *myRowUnCompleteBtn->node, complete);
+  SecondTapCover::ShowInSamePlace(*myRowCompleteBtn->node, leads && !complete, *myRowUnCompleteBtn->node, complete);
 }
 
 // In private rooms the leader can fill each side with robots. A side's own leader can do so on his side only, and no

@@ -15,5 +15,5 @@ void Prompts::CloseWindowOf(const Component& part) {
 
 Callback<void()> Prompts::WindowCloser(const Component& part) {
   Callback<void()> close{&part, [&part] { CloseWindowOf(part); }};
-  return {WindowOpening::Of(part), close};
+  return {WindowOpening::UntilClosed(part), close};
 }

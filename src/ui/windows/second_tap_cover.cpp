@@ -16,7 +16,7 @@ bool SecondTapCover::IsThere() {
   return cover && cover->node->Get<Graphic>()->touchable;
 }
 
-void SecondTapCover::ShowOpposites(Node& first, bool showsFirst, Node& second, bool showsSecond) {
+void SecondTapCover::ShowInSamePlace(Node& first, bool showsFirst, Node& second, bool showsSecond) {
   bool secondComes = first.IsActiveSelf() && !showsFirst && showsSecond;
   bool firstComes = second.IsActiveSelf() && !showsSecond && showsFirst;
   // A click elsewhere may be the first half of a double click, as on a weapon's kit.

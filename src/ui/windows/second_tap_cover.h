@@ -11,7 +11,7 @@ class SecondTapCover : public SceneInstance<SecondTapCover> {
   static bool IsThere();
   // Shows and hides two buttons that lie in the same place, and of which one undoes the other, such as "Lock" and
   // "Unlock". When one of them takes the place of the other, a second quick tap doesn't press it.
-  static void ShowOpposites(Node& first, bool showsFirst, Node& second, bool showsSecond);
+  static void ShowInSamePlace(Node& first, bool showsFirst, Node& second, bool showsSecond);
   void Created() override { SetInstance(); }
   COMPONENT(SecondTapCover, Component)
 

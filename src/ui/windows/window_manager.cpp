@@ -345,7 +345,10 @@ void WindowManager::LayOut() {
     bool isShown = isUncovered && (!hidesBelowOthers || window.get() == GetTopPage());
     bool opensAnew = hidesBelowOthers && isShown && !window->node->IsActiveSelf();
     window->node->SetActive(isShown);
-    if (opensAnew) window->node->Send("OnOpen");
+    if (opensAnew) {
+      SecondTapCover::Start();  // The tap that closed what lay over the window may be a double one.
+      window->node->Send("OnOpen");
+    }
     if (window->myFullscreen) isUncovered = false;
   }
 

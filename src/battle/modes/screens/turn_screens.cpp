@@ -410,7 +410,12 @@ void GameGuildInTurnWaitUI::Init() {
     // While the player's side had nobody in the field, he may have watched an enemy.
     bool isMate =
         character->PlayerID > 0 && !IsMe(character->PlayerID) && character->Faction == myGamePlayerInfo->Faction;
-    if (isMate && MeManager::MainGame()->Started && myObserveUI->node->IsActiveSelf()) myObserveUI->ObserveNext();
+    auto isFightingMate = [&](auto& player) {
+      return player->Faction == myGamePlayerInfo->Faction && TurnOf(*player) == Turn::Fighting;
+    };
+    bool isOnlyMate = std::ranges::count_if(MeManager::Instance()->GamePlayerList, isFightingMate) == 1;
+    if (isMate && isOnlyMate && MeManager::MainGame()->Started && myObserveUI->node->IsActiveSelf())
+      myObserveUI->ObserveNext();
   });
   UpdateImage();
   UpdateStatus();
