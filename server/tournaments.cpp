@@ -48,7 +48,8 @@ struct Tournament {
   };
   struct Entrant {  // a team
     List<int32_t> players;
-    bool isReal = false;  // The team is of real players, perhaps with sample players whom they have invited.
+    List<int32_t> robots;  // sample players who take the seats that the players leave free, the same ones in each game
+    bool isReal = false;   // The team is of real players, perhaps with sample players whom they have invited.
     bool isOut = false;
     bool earnsPrize = false;       // It has won a game, or played one to the end.
     Set<int32_t> fled;             // players who have left its present match
@@ -76,6 +77,10 @@ struct Tournament {
   // The furthest slot that the team has reached. It stands before those through which the team has come.
   int32_t SlotOf(int32_t teamId) const {
     return static_cast<int32_t>(std::ranges::find(slots, teamId, &Slot::teamId) - slots.begin());
+  }
+  bool HasLost(int32_t teamId) const {
+    int32_t slot = SlotOf(teamId);
+    return slot > 1 && slots[slot / 2].teamId != 0;  // Another team has reached the next slot.
   }
   bool IsInGame(int32_t teamId) const {
     auto& next = slots[SlotOf(teamId) / 2];
@@ -490,6 +495,39 @@ class TournamentService : public Service {
     }
   }
 
+  // A sample player who can join a team for the rest of the tournament: one without a team, or else one whose team has
+  // lost. 0 when there is none.
+  static int32_t FindRobot(const Tournament& cup) {
+    int32_t found = 0;
+    for (int32_t id = LocalServer::kFirstSampleId; LocalServer::IsSamplePlayer(id); ++id) {
+      bool hasTeam = false;
+      bool stillPlays = false;
+      for (auto& [teamId, team] : cup.teams) {
+        if (!team.players.contains(id) && !team.robots.contains(id)) continue;
+        hasTeam = true;
+        stillPlays |= !cup.HasLost(teamId);
+      }
+      if (!hasTeam) return id;
+      if (!stillPlays) found = id;
+    }
+    return found;
+  }
+
+  // Fills the seats that the players of a side leave free. Without this the match would take any sample players, also
+  // those of other teams.
+  static void AddRobots(const Tournament& cup, Tournament::Entrant& team, int32_t side, MatchOrder& order) {
+    int32_t seats = GameManager::GetGameInfo(order.gameClassId)->FactionPlayerCount[side];
+    auto taken = static_cast<int32_t>(std::ranges::count(order.seats, side, &MatchOrder::OrderedSeat::faction));
+    for (int32_t n = 0; n < seats - taken; ++n) {
+      if (!team.robots.HasIndex(n)) {
+        int32_t robot = FindRobot(cup);
+        if (robot == 0) return;  // The match finds one itself.
+        team.robots.push_back(robot);
+      }
+      order.seats.push_back({team.robots[n], side});
+    }
+  }
+
   // Begins the match for a slot, or decides it by lot when nobody real would see it. Players without a link are waited
   // for, as in any match. A real team loses when none of its players can come, or when it has given up.
   void Play(Tournament& cup, int32_t slot) {
@@ -517,6 +555,7 @@ class TournamentService : public Service {
       int32_t winner = (slot + myLastTeamId / kTeams) % 2;  // differs from one tournament to the next
       return Decide(cup, slot, winner, kWinnersScore, /*loserScore=*/19 + slot);
     }
+    for (int32_t side : {0, 1}) AddRobots(cup, cup.teams.at(cup.slots[SlotBelow(slot, side)].teamId), side, order);
     cup.slots[slot].gameId = games.CreateMatch(order).game->Id;
     for (int32_t side : {0, 1}) cup.teams.at(cup.slots[SlotBelow(slot, side)].teamId).fled.clear();
     SetTournamentLevel(*server, cup.slots[slot].gameId, Depth(slot));

@@ -492,8 +492,12 @@ chart('Harbor', ground(48, 32, '#C6CDE0', WATER, ('#D0D7E8', '#BCC4DA'), 8, 'Sla
       beside(('Sack', 'Box', 'Sack'), 1.6, *mirrored((7, 4.5), (8.6, 4.5), (6, 12), (15, 5))), beside(('Box', 'Sack'), 3.2, *mirrored((19, 12.5))))
 
 
+# Players see their own side in blue and the other one in red, whichever it is. So the two ends have other colours.
+END_COLORS = {1: GOLD, -1: PURPLE}
+
+
 def goal(side):
-    color = RED if side > 0 else BLUE
+    color = END_COLORS[side]
     frame = node('Frame', both(lambda x: [rod(WHITE, (3.2 * x, 1, -side), (0.3, 2, 0.3)), box(color, (3.2 * x, 0.5, 0), (0.2, 1, 2))]),
                  rod(WHITE, (0, 2, -side), (0.3, 6.7, 0.3), (0, 0, 90)))
     boom = state({'high': ('Frame:scale', 1, lambda high: (1, high, 1))}, {0: {}, 0.15: {'high': 1.6}, 0.35: {'high': 0.7}, 0.55: {'high': 1.25}, 0.8: {}})
@@ -508,7 +512,7 @@ def fans(quarter, x, z):
                         'cheer': state(height, {0: {}, 0.2: {'up': 0.7}, 0.4: {}}, loop=True, next=[{'to': 'idle', 'when': '!cheer'}])}}
 
     def fan(i):
-        color = ((RED, PINK, ORANGE) if z > 0 else (SKY, TEAL, PURPLE))[i % 3]
+        color = ((GOLD, ORANGE, CREAM) if z > 0 else (PURPLE, PINK, TEAL))[i % 3]
         figure = node('Body', ball(color, (0, 0.5, 0), (0.85, 1, 0.8)), both(lambda side: [
             spot(WHITE, (0.16 * side, 0.68, 0.31), 0.24), spot(INK, (0.16 * side, 0.7, 0.41), 0.11), ball(color, (0.5 * side, 0.7, 0.15), 0.26)]))
         return node('Fan', figure, at=(13.3 * x, 0.4, (2.5 + 2.1 * i) * z), turn=(0, -90 * x, 0), Animator={'table': moods})
@@ -537,7 +541,7 @@ chart('Pitch', ground(24, 40, '#6FCB5C', '#7CC45C'), wall(24, 40, BLUE, WHITE, s
       [fans(quarter, *place) for quarter, place in enumerate(((1, 1), (1, -1), (-1, -1), (-1, 1)))],
       # the kick-off inside a football that is mown into the lawn, and each side's area in a tint of its colour
       paint(disc('#8CDD73', 0, 0, 7, 3), painted('Football', '#5DB84D', 0, 0, 7, 4),
-            both(lambda side: tile(mixed('#6FCB5C', RED if side > 0 else BLUE, 0.24), 0, 15.5 * side, 12, 5, level=3))),
+            both(lambda side: tile(mixed('#6FCB5C', END_COLORS[side], 0.24), 0, 15.5 * side, 12, 5, level=3))),
       paint([patch(WHITE, (0, 0.01, z), 24 if z % 18 == 0 else 12, 0.16) for z in (-18, -13, 0, 13, 18)],
             [patch(WHITE, (x, 0.01, z), 0.16, 5) for x, z in mirrored((6, 15.5))],
             both(lambda side: [disc(WHITE, 0, 14.2 * side, 0.5, 6), *chalk(0, 14.2 * side, 3, -90 * side - 66, -90 * side + 66)]),

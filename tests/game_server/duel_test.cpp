@@ -222,6 +222,7 @@ TEST_F(Duel, EachWeaponHasItsOwnReach) {
     double held;  // how many seconds the attack button is held
     bool hurts;
   } strikes[] = {{0, 1.2f, 0, true},
+                 {0, 2, 0, true},  // The swing ends at his body.
                  {0, 2.3f, 0, false},
                  {kHammer, 2.3f, 0, true},
                  {kPotLid, 1.2f, 0, true},

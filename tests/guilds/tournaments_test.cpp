@@ -131,6 +131,41 @@ TEST_F(Tournaments, RunFromTheSignUpToTheReward) {
   EXPECT_TRUE(Reads("CompetitionPage", LanguageManager::GetText("CompetitionTitle0")));
 }
 
+TEST_F(Tournaments, RobotsStayWithTheirTeam) {
+  using Side = std::set<int32_t>;
+  auto sideOf = [](sim::Match& match, int32_t faction) {
+    Side players;
+    for (auto& seat : match.seats)
+      if (seat.Faction() == faction) players.insert(seat.Id());
+    return players;
+  };
+  std::set<Side> teams;  // those that have played in the last round
+  SignUp("Cup200");
+  Begin();
+  for (int32_t round = 0; round < 3; ++round) {
+    SCOPED_TRACE(round);
+    EnterGame();
+    auto& mine = *games.MatchOf(Me().Id);
+    if (round > 0) {
+      for (int32_t faction : {0, 1}) EXPECT_TRUE(teams.contains(sideOf(mine, faction))) << faction;
+    }
+    teams.clear();
+    Side playing;
+    for (auto* match : games.Matches()) {
+      if (match->order.listType != GameListType::Competition || match->phase == sim::Match::Phase::Over) continue;
+      for (int32_t faction : {0, 1}) {
+        auto side = sideOf(*match, faction);
+        EXPECT_EQ(side.size(), 3u);
+        for (int32_t id : side) EXPECT_TRUE(playing.insert(id).second) << id << " plays for two teams";
+        teams.insert(side);
+      }
+    }
+    if (round == 2) return;
+    Win();
+    EndOtherGames();
+  }
+}
+
 TEST_F(Tournaments, ACancelledSignUpIsKnownAtOnce) {
   SignUp("Cup200");
   ASSERT_EQ(Competition().PlayerStatus, PlayerCompetitionStatus::SignUp);

@@ -174,6 +174,9 @@ Routine MyGame::NoOperateTickTime() {
     if (wasWithinLimit && myNoOperateTime > limit) break;
   }
 
+  // The session has ended, as the player has logged in elsewhere. The match stays behind the message that tells him so.
+  if (!MeManager::MainPlayer()) co_return;
+
   bool costsCredit = bool(
       AccusationManager::RuleFor(Me().Level, myMatch->GameListType, myMatch->_ClassID, CreditScoreRuleType::NoOperate));
   if (auto messages = BattleMsgManager::Instance())

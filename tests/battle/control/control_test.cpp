@@ -129,6 +129,14 @@ TEST_F(Steering, WhoDoesNothingForTwentySecondsOfHisLifeIsWarned) {
   SavePicture("idle_warning");
 }
 
+TEST_F(Steering, WhoHasLoggedInElsewhereIsNotWarned) {
+  Wait(15);
+  server.PushTo(Me().Id, MsgType::PLAYER_LOGIN_REPLACE);
+  ASSERT_TRUE(WaitFor("MessageDialog"));
+  Wait(10);  // An error in the log fails the test.
+  EXPECT_TRUE(IsOpen("MessageDialog"));
+}
+
 TEST_F(Steering, AKeySwitchesHisWeapons) {
   HeroOnServer().ReceiveGear(kHammer);
   HeroOnServer().ReceiveGear(kBubbleGun);
