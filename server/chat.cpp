@@ -230,9 +230,11 @@ class ChatService : public Service {
   Ref<ChatSubscribeResponse> Join(const Player& player, uint32_t channel) {
     uint32_t lastWorld = WorldChannelOf(player);
     if (channel >= 1 && channel <= kWorldChannels && channel != lastWorld) {
+      // The player changes to another one of the world's channels.
       saved.Worlds[player.Id] = channel;
       server->PushTo(player.Id, MsgType::CHAT_UNSCRIBE, WithValue<GameUIntMsg>(lastWorld));
     }
+    // Of the world's channels Hears knows only the one in `saved.Worlds`, so the new one had to be noted first.
     Require(Hears(player, channel), ErrCode::CHAT_NOT_EXIST);
     auto rep = New<ChatSubscribeResponse>();
     rep->Channel = channel;

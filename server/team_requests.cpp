@@ -255,9 +255,10 @@ static void StartTeam(TeamService& teams, Player& player) {
   // A cup begins by itself, and so does a match once both sides have said that they are complete.
   Require(team->GameType != GameListType::Competition && !HasRowLeaders(*team), ErrCode::TEAM_NOT_ALL_READY);
   Require(team->IsAllReady(), ErrCode::TEAM_NOT_ALL_READY);
+  // All players may sit in the audience.
   Require(team->GetPlayerCount(/*includeAudience=*/false, /*includeRobot=*/false) > 0, ErrCode::TEAM_NO_PLAYER);
-  // The room may have outlived the day on which its game is open. But who has inherited it from a friend may start a
-  // game that he couldn't have chosen himself yet.
+  // The room may have outlived the day on which its game is open. RequireOffered would also ask whether the leader
+  // could choose this game himself. He needn't, as he may have inherited the room from a friend of a higher level.
   RequireOpen(team->GameClassId, team->GameType, team->EntryId);
   teams.StartMatch(team);
 }

@@ -384,6 +384,8 @@ static void Gesture(OwnHero hero, const ExtraAnimationRequest& req) {
   auto& fighter = hero.fighter;
   Require(fighter.Can(Type::Dance), ErrCode::ACTION_DISCARD);
   RequireOwned(fighter.match, fighter.PlayerId(), req.AnimationId, CollectionType::ExtraAnimation);
+  // The player gets this, too: his client shows a gesture only when the server has allowed it, but emotes and sprays at
+  // once.
   fighter.match.Announce<ExtraAnimationMsg>(MsgType::GAME_EXTRA_ANIMATION, [&](auto& msg) {
     msg.CharacterId = fighter.Id();
     msg.AnimationId = req.AnimationId;
@@ -464,7 +466,8 @@ COMMAND(GAME_SKILL_INDICATE_END, EndIndicate)
 // All see where he aims, but while he hides only his own side does.
 static void Indicate(Seat& seat, Fighter& fighter, const SkillIndicateRequest& req) {
   auto& match = fighter.match;
-  if (seat.aimingCharacterId != fighter.Id()) match.EndMarks(seat);  // He has got a helper, or lost it.
+  // Marks of a character that he steered before, such as a helper, end now.
+  if (seat.aimingCharacterId != fighter.Id()) match.EndMarks(seat);
   seat.aimingCharacterId = fighter.Id();
   auto mark = Filled<SkillIndicateMsg>([&](auto& msg) {
     msg.CharacterId = fighter.Id();

@@ -455,6 +455,7 @@ static bool IsHeroCard(const CollectionInfo& item) {
          item.CollectionType == CollectionType::CarnivalHeroCard;
 }
 
+// `id` is that of a hero, a skin, or a card that lends a hero; 0 empties the slot.
 int32_t Match::ChooseHero(Seat& seat, int32_t id, int32_t slot) {
   if (!seat.lineUp.HasIndex(slot)) return ErrCode::REQUEST_ERROR;
   if (game->Started && info.ChangeCharactorOnlyOnce) return ErrCode::GAME_CHANGE_CHARACTER_WHEN_STARTED;

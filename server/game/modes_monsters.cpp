@@ -51,6 +51,7 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
     }
     myCastle->AddStatus(Filled<StatusActionEntity>([](auto& it) { it.ActionType = MyActionType::SuperArmor; }),
                         /*seconds=*/-1);  // for the whole match
+    // The heroes have been there since LineUp. In this mode clients offer no other ones after the start.
     for (auto& seat : match.seats) {
       int32_t heroId = seat.fighter->Id();
       game.MonsterKillRecorder->DataDict[heroId] =

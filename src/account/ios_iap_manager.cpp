@@ -99,6 +99,8 @@ void iOSIAPManager::SetMessage(std::string_view key) {
 }
 
 void iOSIAPManager::CloseMessage() {
+  // A closed window is kept for its next opening, so the member must forget it. It does so first, as Close calls
+  // listeners.
   auto block = messageBlock;
   messageBlock = nullptr;
   if (block) block->Close();

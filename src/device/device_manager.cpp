@@ -193,7 +193,8 @@ void Handle(const Text& result, size_t minParts, size_t maxParts, const Fire& fi
 void DeviceManagerCallback::LoginCallback(const Text& result) { Handle(result, 3, 3, &DeviceManager::FireOnLogin); }
 void DeviceManagerCallback::LogoutCallback(const Text& result) { Handle(result, 3, 3, &DeviceManager::FireOnLogout); }
 void DeviceManagerCallback::PayCallback(const Text& result) { Handle(result, 3, 3, &DeviceManager::FireOnPay); }
-// The client knows the channel from its own request, whatever the answer calls it.
+// The client knows the channel from its own request, whatever the answer calls it. The data may be missing, and if it
+// has a ### itself, what follows there is left out.
 void DeviceManagerCallback::ShareCallback(const Text& result) {
   Handle(result, /*minParts=*/2, /*maxParts=*/SIZE_MAX, [](DeviceManager& device, auto&, int32_t code, auto& data) {
     device.FireOnShare(Text(device.ShareChannelInUse()), code, data);

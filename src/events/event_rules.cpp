@@ -233,6 +233,7 @@ Ptr<const MonthlyCardRewardConfig> Celebration_MonthlyCard::Check1(DateTime now,
   active = canGetReward = bool(cel);
   if (!cel) return nullptr;
   auto info = StateOf<PlayerMonthlyCardInfo>(*cel, player);
+  // Money0Got: the player has taken today's gold. Without an entry for today he has taken nothing yet.
   if (auto today = info ? info->dict.Get(DayIndex(now, *cel)) : nullptr) canGetReward = !today->Money0Got;
   return cel->FindConfig<MonthlyCardRewardConfig>();
 }

@@ -102,7 +102,8 @@ REGISTER_COMPONENT(CheckedImage)
 
 class ReviewConfirmPanel : public ReviewedImage {
  public:
-  // The callback tells whether the window may close.
+  // `state` is the key of the text that names the verdict: "通过" (passed) or "违规" (against the rules). The callback
+  // tells whether the window may close.
   void Init(const Text& fileName, const Text& state, Callback<bool()> callback) {
     myBG->color = state == "通过" ? kGood : kBad;
     nameLabel->text = fileName;

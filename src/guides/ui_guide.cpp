@@ -85,7 +85,8 @@ void UIGuideManager::RunDelayGuides(GuideScene scene) {
       others.push_back(guide);
   }
   myDelayGuideList = others;
-  for (int i = due.Count() - 1; i >= 0; --i) RunGuide(due[i]);  // the newest first
+  // The newest comes first. Guides of the same priority wake in this order.
+  for (int i = due.Count() - 1; i >= 0; --i) RunGuide(due[i]);
 }
 
 void UIGuideManager::RunRepeatGuides(GuideScene scene) {

@@ -120,7 +120,7 @@ void RewardRuleManager::Init() {
   sPacks.clear();
   sRules.clear();
   ReadRows<RewardPack>("AssetBundles/Config/reward_rule_pack.csv", [](RewardPack& pack, const CsvRow&) {
-    // A pack that lists its items needs no quality. White only fills the gap.
+    // Quality is only read together with ColTypes. A pack that lists its items has neither, so any value will do.
     if (pack.ColTypes.IsAbsent()) pack.Quality = CollectionQuality::White;
     AddOnce(sPacks, std::string(pack.Name), pack);
   });

@@ -117,7 +117,8 @@ bool PromotionGiftLimitTimeData::CanBuy(const LimitTimePromotionGiftInfo& info, 
 
 // Notes a purchase, and counts it for the present day, week or month.
 void PromotionGiftLimitTimeData::OnBuySuccess(const LimitTimePromotionGiftInfo& info, int64_t timeNow) {
-  bool hasPeriods = info.IsDaily() || info.IsWeekly() || info.IsMonthly();  // false only by a fault in the table
+  // False only by a fault in the table. Then each purchase counts as the first.
+  bool hasPeriods = info.IsDaily() || info.IsWeekly() || info.IsMonthly();
   bool isSamePeriod = hasPeriods && BuyTimes.contains(info.Id) && !IsNewPeriod(info, BuyTimes.at(info.Id), timeNow);
   BuyTimes[info.Id] = timeNow;
   BuyCounts[info.Id] = isSamePeriod ? GetBuyCount(info.Id) + 1 : 1;

@@ -69,6 +69,7 @@ void FriendsManager::ChatPrivateInitHandler() {
   Load(Follower, [this] {
     // Only now it is known who of them is followed, and so no stranger.
     for (auto [partner, count] : ChatPrivateManager::Instance()->UnreadCount) AddStrangerToFans(partner);
+    // Those who follow each other come last, as Load puts them in order by who is online.
     LoadStates([this] { Load(Both, /*then=*/{}); });
   });
 }

@@ -112,8 +112,8 @@ void OperPlayerEnterLiveGame::EnterFirst(const LVGameInfoListResponse& found, Ca
 }
 
 void OperLiveGameExitObserve::DoOperation(Callback<void()> callback) {
-  auto answered = [=, left = MeManager::Instance()->GameCookie](int32_t errCode) {
-    if (MeManager::Instance()->GameCookie != left) return;  // The viewer is on his way into a new match.
+  auto answered = [=, cookieOfLeftMatch = MeManager::Instance()->GameCookie](int32_t errCode) {
+    if (MeManager::Instance()->GameCookie != cookieOfLeftMatch) return;  // The viewer is on his way into a new match.
     // Without a link the match has ended, so there is nothing to leave.
     if (errCode != 0 && errCode != NetCore::ErrCode::ERR_UNCONNECTED) ShowError(errCode);
     ConnectManager::Instance()->EndGame();

@@ -59,7 +59,8 @@ Routine FindOrLoadAsync(Cache<Ref<T>>& cache, Text name, ResourceLoadRequest<T> 
   cache.Add(name, result);
 }
 
-// "item" of "item/560", absent for a name without folder.
+// "item" of "item/560", absent for a name without folder. Slashes at either end don't count: "/item/560" gives "item",
+// too, and "item/" has no folder.
 Text AtlasOf(const Text& spriteName) {
   size_t from = std::min(spriteName.find_first_not_of('/'), spriteName.size()), end = spriteName.find('/', from);
   bool more = end != spriteName.npos && spriteName.find_first_not_of('/', end) != spriteName.npos;

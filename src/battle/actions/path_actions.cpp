@@ -221,8 +221,9 @@ void AdditionKnockBackAction::StartImpl() {
 }
 
 void FallAction::StartImpl() {
+  // This moves only the model. SetPosition would also bring a character's move object, which looks for ground.
   myObject->DoSetPosition(myFallEntity->StartPos);
-  BlockMovement(myCharacter);
+  BlockMovement(myCharacter);  // does nothing when a weapon or another thing falls
   if (myCharacter) myCharacter->myAnimationController->OnFall();
   // The camera stays above while the player's own character falls.
   if (auto camera = FollowCameraController::Instance(); camera && IsMainCharacter(myCharacter)) {

@@ -62,6 +62,8 @@ struct HideJoystickTrigger : BaseTrigger {
 REGISTER_COMPONENT(HideJoystickTrigger)
 
 void HideJoystickTrigger::OnTriggerStart() {
+  // The stick is shown by what the player's own character does, even while he steers another one. It counts how often
+  // it is hidden, so several effects may do so at once.
   if (IsMainCharacter(mySourceCharacter())) run.joystick = JoystickVibible::Instance();
   if (run.joystick) run.joystick->Hide();
 }

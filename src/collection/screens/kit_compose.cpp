@@ -327,11 +327,13 @@ void KitComposePanel::HandleReply(int32_t errCode, const Ref<PlayerComposeKitRes
     if (hasNewKit) LobbyUIRoot::PopupRewardInQueue(rep->CollectionList);
     return;
   }
-  if (!hasNewKit) return Enabled();  // The page begins anew.
+  // The reply is faulty, but the materials are used up. The page begins anew without them.
+  if (!hasNewKit) return Enabled();
   myRewards = rep->CollectionList;
   myHasUnseenKit = true;
   auto& product = *myRewards[0];
   Parts::Show(myProductItem, true);
+  // If the player got money in place of the kit, he has no entry for it. The card shows the kit all the same.
   myProductItem->myData = Me().GetCollectionData(product.Index);
   myProductItem->InitByInfo(WeaponKitManager::GetInfo(product.Id), /*showComparison=*/true, /*locked=*/false,
                             /*asUnknown=*/false);

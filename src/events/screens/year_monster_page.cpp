@@ -267,7 +267,7 @@ void CelebrationYearMonsterPanel::Disabled() {
   // Replies that haven't been shown won't be any more. If one of them has rewards, these are shown by the base class.
   for (auto& rep : std::exchange(waitingReps, {}))
     if (!rep->CollectionList.empty()) waitCollectionList = rep->CollectionList;
-  myPlaying = false;
+  myPlaying = false;  // PlayReplies ends with the page, and can't do this any more.
   myMonsterDropArea->color = {};
   HideAllEffects();
   CelebrationDrawPanel::Disabled();

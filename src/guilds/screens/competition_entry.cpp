@@ -51,6 +51,7 @@ static void FollowTeam(T* owner, void (T::*refresh)()) {
 }
 
 void CompetitionStatusView::Enabled() {
+  // This runs each time that the view is shown. Add replaces the listener of the last time.
   Competition().OnCompetitionStatusUpdate.Add(this, [this](const CompetitionStatusData& status) {
     if (!IsActive() || status.CompetitionId != myCompetitionId) return;
     Parts::SetText(myGameType, GameName(status.GameClassId));

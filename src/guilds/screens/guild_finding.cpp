@@ -170,7 +170,8 @@ void CreateGuildPanel::Create() {
     OperPlayerCreateGuild::DoOperation(form->Name, form->Icon, form->Notice, form->JoinLimitType, form->AllowChallenge,
                                        form->AllowMemberInvite, enter);
   };
-  // Asked twice, the server would refuse the second time, though the guild is there.
+  // myRequest sends nothing more until the reply has come. The server would refuse a second request, and the player
+  // would see an error though his guild is there.
   Prompts::Ask({this, [=, this] { myRequest.Run(create, myCreateBtn); }}, "确定花费{0}金币创建战队？",
                OperPlayerCreateGuild::kCost);
 }

@@ -244,7 +244,7 @@ void LobbyRobotController::DisableButton() {
 
 void LobbyRobotController::EnterConsole() {
   myStartConsole = true;  // The console is open. Until it is left, the robot's buttons don't choose a game.
-  // This ends a reason to hide the screen: nothing is shown there outside of the console.
+  // This shows the robot's screen: `Invisible` is a reason to hide it, which EnableCamera takes back.
   RobotScreenCamera::Instance()->EnableCamera(RobotScreenCameraFlag::Invisible);
   OnEnterConsole();
 }

@@ -390,7 +390,7 @@ class IOSRedeemPanel : public LobbyUIBase {
 REGISTER_COMPONENT(IOSRedeemPanel)
 
 void IOSRedeemPanel::OnRootUIReady() {
-  OrvellSDKManager::CheckiOSRedeem([](int32_t productId, auto made) {
-    OperPlayerCreatePayOrder::DoOperation(productId, PayType::orvell, PayUtils::DeviceData(), made);
+  OrvellSDKManager::CheckiOSRedeem([](int32_t productId, auto onOrderMade) {
+    OperPlayerCreatePayOrder::DoOperation(productId, PayType::orvell, PayUtils::DeviceData(), onOrderMade);
   });
 }

@@ -461,6 +461,8 @@ void TeamPanel::UpdateAddRobotBtn() {
 }
 
 void TeamPanel::UpdateBG() {
+  // myPrivateBG shows two sides with a "VS" between them. A private room with a single side gets the background of
+  // all other teams.
   bool versus = myTeam->IsPrivate() && SideCount(*myTeam) > 1;
   Parts::Show(myPrivateBG, versus);
   Parts::Show(mySearchBG, !versus);

@@ -51,7 +51,7 @@ void PinchableScrollRect::ZoomAround(Vector2 pixel) {
   Vector2 fromCorner = rect.ScreenToLocal(pixel) - rect.Area().Min();
   Vector2 pivot;
   for (int axis : {0, 1}) {
-    // Content that is smaller than the view is zoomed around its middle.
+    // Content that will be smaller than the view when it has reached _currentZoom is zoomed around its middle.
     bool small = size[axis] * _currentZoom < Viewport()->rect->Size()[axis];
     pivot[axis] = small || size[axis] <= 0 ? 0.5f : std::clamp(fromCorner[axis] / size[axis], 0.f, 1.f);
   }
@@ -59,6 +59,7 @@ void PinchableScrollRect::ZoomAround(Vector2 pixel) {
   Vector3 position = content.LocalPosition();
   rect.SetPivot(pivot);
   content.SetLocalPosition({position.x + shift.x, position.y + shift.y, position.z});
+  // The content is seen where it was, but its position is that of the new pivot. A drag must go on from there.
   ShiftDragStart(shift);
 }
 
