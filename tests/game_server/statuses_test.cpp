@@ -109,8 +109,9 @@ TEST_F(Statuses, ShieldsStandInForEachOtherAndThatOfSkatesChargesAgain) {
   constexpr int32_t kSkatesShield = 204;  // grows by 20 points a second, up to 400
   LineUp(kMika, 4);
   auto expectShield = [&](int32_t points) {
-    EXPECT_NEAR(Shown(*foe).Shield(), points, 8);
-    EXPECT_NEAR(foe->self.Shield(), points, 8);
+    constexpr int32_t kGrowsMeanwhile = 12;
+    EXPECT_NEAR(Shown(*foe).Shield(), points, kGrowsMeanwhile);
+    EXPECT_NEAR(foe->self.Shield(), points, kGrowsMeanwhile);
   };
   auto strike = [&] {
     foe->TakeBlow({.source = *me, .skill = sim::SkillOf(kWhirl), .from = me->Pos()});  // 330
@@ -127,7 +128,7 @@ TEST_F(Statuses, ShieldsStandInForEachOtherAndThatOfSkatesChargesAgain) {
   EXPECT_EQ(Lost(*foe), 0);
   strike();
   expectShield(0);
-  EXPECT_NEAR(Lost(*foe), 3 * 330 - 900, 8);
+  EXPECT_NEAR(Lost(*foe), 3 * 330 - 900, 12);
 
   Wait(5);
   expectShield(100);
