@@ -185,7 +185,10 @@ static void Shield(LocalServer& server, RelationService& relations, Player& play
   Require(req.Val != player.Id);
   Require(blocked.Count() < kMost || blocked.contains(req.Val), ErrCode::PLAYER_MAX_SHIELD);
   blocked.Add(server.GetPlayer(req.Val).Id);
-  server.Get<TeamService>().leadersGuests.erase(req.Val);  // An old invitation doesn't let him in any more.
+  // An old invitation into this player's room doesn't let the other one in any more.
+  auto& teams = server.Get<TeamService>();
+  auto ownTeam = teams.TeamOf(player.Id);
+  if (ownTeam && teams.leadersGuests.Get(req.Val) == ownTeam->Id) teams.leadersGuests.erase(req.Val);
   // By this his client forgets that it has unread lines from the other one.
   server.PushTo(player.Id, MsgType::PLAYER_LOSE_RELATIONSHIPS, WithValue<IntMsg>(req.Val));
 }

@@ -169,13 +169,18 @@ void GameService::LinkLost(const NetPeer& peer) {
 void GameService::LetRobotsPlayForEndedClients() {
   for (auto& [playerId, ticket] : myTickets) {
     auto* match = Find(ticket.gameId);
-    if (!match) continue;
+    bool isHeardAgain = ticket.silentLink && !ticket.silentLink->IsSilent();
+    if (!match) {  // It is over and gone. The player's client learns that when it links anew.
+      if (isHeardAgain) std::exchange(ticket.silentLink, nullptr)->Close();
+      continue;
+    }
+
     auto& seat = *match->SeatOf(playerId);
     bool plays = ResumableClassId(playerId) != 0;
     if (plays && seat.link && seat.link->IsSilent() && !server->IsOnline(playerId)) {
       ticket.silentLink = seat.link;
       match->Disconnect(seat);
-    } else if (ticket.silentLink && !ticket.silentLink->IsSilent()) {
+    } else if (isHeardAgain) {
       // The phone has only slept. If the match is over for the player by now, his client learns that when it links
       // anew.
       auto link = std::exchange(ticket.silentLink, nullptr);

@@ -2,6 +2,7 @@
 
 #include "core/to_number.h"
 #include "guilds/screens/competition_entry.h"
+#include "lobby/lobby_ui_root.h"
 #include "teams/team.h"
 #include "teams/team_requests.h"
 #include "ui/dialogs/prompts.h"
@@ -49,6 +50,12 @@ void TeamManager::LeaveTeam() {
   OperPlayerTeamLeave::DoOperation();
 }
 
+static void PopupCompetitionTeam(const CompetitionPlayerStatusResponse& rep) {
+  WindowManager::Open<CompetitionPreparePanel>()->Init(rep.CompetitionId);
+  // The player may have been looking at a prize when he accepted the invitation.
+  if (auto lobby = LobbyUIRoot::Instance()) lobby->CheckPopupNextReward();
+}
+
 Node* TeamManager::PopupTeamPanel() {
   auto& team = *MeManager::MainTeam();
   myShownTeamId = team.Id;
@@ -62,10 +69,7 @@ Node* TeamManager::PopupTeamPanel() {
       break;
     case GameListType::Competition:
       // The window needs the tournament's id, for which the server is asked.
-      OperPlayerCompetitionQuery::QueryPlayerStatus({this, [](const CompetitionPlayerStatusResponse& rep) {
-                                                       WindowManager::Open<CompetitionPreparePanel>()->Init(
-                                                           rep.CompetitionId);
-                                                     }});
+      OperPlayerCompetitionQuery::QueryPlayerStatus({this, PopupCompetitionTeam});
       return nullptr;
     case GameListType::Solo:
       return nullptr;  // A duel begins at once.

@@ -240,7 +240,10 @@ void QRCodeScanPanel::OnAlbumPicture(const Text& bytes) {
   LogUtils::Debug("OpenAlbum callback");
   scanPause = false;
   if (!IsActive()) return;
-  if (bytes.empty()) return StartScan();  // The app may have come back from the album before, without the camera.
+  if (bytes.empty()) {
+    if (myHadCamera) StartScan();  // The app may have come back from the album before, without the camera.
+    return;
+  }
   std::string text;
   try {
     text = QRCodeUtils::Decode(Bitmap::Decode(bytes));

@@ -102,7 +102,7 @@ Ptr<TeamPanel> ShowJoinedTeam() {
   }
   auto* window = TeamManager::Instance()->PopupTeamPanel();
   // The player may have been looking at a prize when he accepted an invitation.
-  if (auto lobby = LobbyUIRoot::Instance()) lobby->CheckPopupNextReward();
+  if (auto lobby = LobbyUIRoot::Instance(); lobby && window) lobby->CheckPopupNextReward();
   return window ? window->Get<TeamPanel>() : nullptr;
 }
 

@@ -26,8 +26,9 @@ class StaysBelowOthers : public Component {
 };
 REGISTER_COMPONENT(StaysBelowOthers)
 
-// Put beside the PopupWindow of a question that another player asks. While it is the top window, a page can only open
-// by itself, as that of a team which the server has just made. It then lies below the question and doesn't hide it.
+// Put beside the PopupWindow of a question that another player asks. A page that opens by itself meanwhile, as that of
+// a team which the server has just made, lies below the question and doesn't hide it. One for which the player has
+// tapped in the question itself comes on top.
 class StaysAbovePages : public Component {
  public:
   COMPONENT(StaysAbovePages, Component)
@@ -129,7 +130,11 @@ Node* WindowManager::Popup(std::string_view name) {
   auto place = myWindowList.end();
   if (window->node->Get<StaysBelowOthers>()) place = myWindowList.begin();
   if (window->myFullscreen) {
-    auto staysAbove = [](auto& other) { return !IsGone(other) && other->node->template Get<StaysAbovePages>(); };
+    auto staysAbove = [](auto& other) {
+      if (IsGone(other) || !other->node->template Get<StaysAbovePages>()) return false;
+      bool wasAskedForThere = Clicks::lastNode && Clicks::lastNode->IsBelow(*other->node);
+      return !wasAskedForThere;
+    };
     while (place != myWindowList.begin() && staysAbove(*std::prev(place))) --place;
   }
   myWindowList.insert(place, window);
