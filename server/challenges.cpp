@@ -38,7 +38,8 @@ void ChallengeService::ChallengePlayer(Player& player, Call& call, const IntArra
     call.AfterReply([this, id = player.Id] { server->PushTo(id, MsgType::PLAYER_SOLO_CHALLENGE_ACCEPT); });
     return;
   }
-  server->Get<TeamService>().Make(gameClassId, GameListType::Solo);  // Refuses a game that isn't for duels.
+  // Only refuses a game that isn't for duels. The team that it makes isn't kept.
+  server->Get<TeamService>().Make(gameClassId, GameListType::Solo);
 
   auto msg = New<PlayerChallengeMsg>();
   msg->PlayerInfo = server->Get<AccountService>().Brief(player);
@@ -90,6 +91,7 @@ void ChallengeService::Send(Player& player, Challenge challenge, int32_t msgType
   myOpen[player.Id] = challenge;
   server->PushTo(challenge.targetId, msgType, msg);
   server->Get<DelayService>().RunSoon([this, id = player.Id] {
+    // If the challenge has ended meanwhile, `Get` returns an empty one, whose targetId is 0.
     if (LocalServer::IsSamplePlayer(myOpen.Get(id).targetId)) EndChallenge(id, /*isAccepted=*/true);
   });
 }

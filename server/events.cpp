@@ -176,8 +176,7 @@ void EventService::BeginReturn(Player& player) {
 }
 
 // Days of these events are counted from 1. If the clock was ahead, a player may have claimed on a day that is still to
-// come; he then counts as having claimed yesterday. Returns whether that has changed the
-// state.
+// come; he then counts as having claimed yesterday. Returns whether that has changed the state.
 static bool CorrectFutureClaim(const CelebrationInfo& cel, const Ref<PlayerSignInOldRewardInfo>& state) {
   int32_t yesterday = TimeManager::CalcDaysUtc(cel.StartTime, DateTime::Now());
   if (!state || state->Last <= yesterday + 1) return false;
@@ -412,6 +411,7 @@ int32_t& EventService::CarnivalTickets() {
   auto cel = CelebrationManager::FindActiveCelebration(DateTime::Now(), Kind::Carnival);
   if (!cel) return saved.tickets;
   int32_t lastCarnival = std::exchange(saved.carnival, cel->ID);
+  // Before the first carnival (0) `tickets` holds the number for its beginning already.
   bool isNew = lastCarnival != 0 && lastCarnival != cel->ID;
   if (isNew) saved.tickets = Saved().tickets;  // the number with which each carnival begins
   return saved.tickets;

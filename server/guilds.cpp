@@ -137,6 +137,7 @@ class GuildService : public Service {
 
   void Exit(Player& player) {
     auto guild = RequireGuild(player.GuildId);
+    // A captain can only go as the last member, which ends the guild.
     Require(!guild->IsCaptain(player.Id) || guild->MemberCount == 1, ErrCode::GUILD_NEED_TRANSFER_CAPTAIN);
     Remove(guild, player.Id);
   }

@@ -147,6 +147,7 @@ Ref<Player> LocalServer::CreatePlayer(int32_t id) {
     player = MakeNewPlayer(newPlayersAreBeginners);
   player->Id = id;
   bool isTaken = std::ranges::any_of(myPlayers.All, [&](auto& other) { return other.second->Name == player->Name; });
+  // Newcomers have no name yet. They choose one themselves.
   if (isTaken && !player->Name.empty()) player->Name += std::to_string(id);
   player->IsServerCopy = true;  // Nothing on the screen follows this record.
   player->Init();

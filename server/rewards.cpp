@@ -241,5 +241,6 @@ Reward DrawReward(Player& player, int32_t ruleId) {
   for (auto& item : RewardRuleManager::GetCollectionListByPackage(pack->Name))
     if (pack->FilterCollection(*item)) items.push_back(item);
   if (items.empty()) return {};
+  // Range never returns its upper end, so MaxCount can come, too.
   return {{items[RandomUtils::Below(items.Count())]->Id, RandomUtils::Range(pack->MinCount, pack->MaxCount + 1)}};
 }

@@ -217,7 +217,8 @@ bool SpectatingService::IsEvidence(const LVGameInfo& video) const {
   return isFresh && saved.Reported.contains(video.GameId);
 }
 
-// Whether the file outlasts the server follows from who wants it.
+// The recording's file stands on the disk while a player has saved it, or while it is evidence for a report. Any other
+// is only kept in memory, and is gone when the server ends.
 void SpectatingService::UpdateSavedFile(const LVGameInfo& video) {
   if (IsSavedByPlayers(video) || IsEvidence(video))
     server->Storage().SaveToDisk(video.FileName);

@@ -283,7 +283,7 @@ class TournamentService : public Service {
   // When the sign-up or the pause ends. While the tournament is played, it is the next sign-up's latest beginning, for
   // which those wait who take no part.
   static int64_t NextStatusAt(const Tournament& cup) {
-    if (cup.round == 0) return cup.due;
+    if (cup.round == 0) return cup.due;     // No tournament runs.
     int32_t rounds = Depth(cup.round) + 1;  // the present one and those to come
     auto longestGame = static_cast<int64_t>(GameManager::GetGameInfo(GameOf(*cup.info))->GameOvertime * 1000);
     return cup.due + rounds * longestGame + (rounds - 1) * kTimeBetweenGames + cup.info->DelayEnd * 1000;
@@ -441,6 +441,7 @@ class TournamentService : public Service {
       return team.isReal && std::ranges::all_of(team.players, isGone);
     };
     int32_t winner = hasFled(0) ? 1 : 0;
+    // When both sides have left, or neither has, the winner is drawn.
     if (hasFled(0) == hasFled(1)) winner = DrawSide();
     Decide(cup, slot, winner, kWinnersScore, /*loserScore=*/0);
   }

@@ -84,6 +84,7 @@ class Grass : public Area {
   static Effect HideInGrass(const GrassInfo& info) {
     return [&info](Area& area, Fighter& fighter) {
       auto* planter = dynamic_cast<Fighter*>(area.match.Find(area.entity.To<GrassEntity>().SourceInfo.Id));
+      // Once the planter has left the map, the grass hides everybody.
       if (info.FactionLimit && planter && fighter.IsFoeOf(*planter)) return;
       HideFighter(area, fighter, New<GrassHideActionEntity>(), &GrassHideActionEntity::GrassId);
     };
@@ -104,7 +105,7 @@ Area::Effect EnterPortal(const PortalInfo& portal) {
     fighter.Face(Facing(ahead));
     fighter.AddStatus(Filled<DirectionStatusActionEntity>([&](auto& it) {
                         it.Pos = portal.TargetPos;
-                        it.Dir = -ahead;  // Clients let him look against it.
+                        it.Dir = -ahead;  // Clients turn him to the opposite of `Dir`.
                         it.EffectID = Ids().LeavePortal;
                       }),
                       kDizzyTime);

@@ -165,7 +165,7 @@ void Body::EndAction(int32_t cookie, bool broken, Ref<ActionEndInfo> info) {
   if (!action) return;
   if (!info) info = New<ActionEndInfo>();
   info->Cookie = cookie;
-  if (!action->told) {
+  if (!action->told) {  // EndAll tells of all its actions by one message.
     match.Announce<ActionEndMsg>(MsgType::GAME_ACTION_END, [&](auto& msg) {
       msg.EntityId = Id();
       msg.EndInfo = info;

@@ -336,11 +336,11 @@ Cast::RunningStep Cast::HurlFireball(const StInfoHuoqiu& step) {
     it.ScalePerSecond = (it.MaxScale - 1) / step.Duration * self.Speed;
   });
   return [this, &step, &ball, flight = Ref<ItemMoveActionEntity>()](float time) mutable {
-    if (myBroken && !flight) {
+    if (myBroken && !flight) {  // The caster was interrupted before he threw it.
       match.Remove(ball);
       return kDone;
     }
-    if (time >= step.Duration && !flight) {
+    if (time >= step.Duration && !flight) {  // It has grown to its full size, and is thrown now.
       flight = Filled<ItemMoveActionEntity>([&](auto& it) {
         it.StartPos = myCaster.Pos() + Rot() * (step.Offset * step.MinScale);
         it.StartRot = Rot();

@@ -187,7 +187,7 @@ int32_t Fighter::ThrowOrPickUp(const Aim& aim) {
     return 0;
   }
   if (!weapon->IsWhole()) return ErrCode::WEAPON_ACTION_DISCARD;
-  EndAction(Type::Hide);
+  EndAction(Type::Hide);  // Whoever throws is seen again.
   weapon->Throw(weapon->info.ThrowInfo.AutoAim ? Assist(aim, weapon->ThrowDist(), weapon) : aim);
   return 0;
 }

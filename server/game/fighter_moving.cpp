@@ -298,6 +298,7 @@ int32_t Fighter::Ride(Fighter& other, int32_t seatIndex, float seconds) {
         it.RiderStatusCookie = riderStatus;
         it.Seat = seatIndex;
       },
+      // Without a time from the caller (-1) the mount's own limit counts, if it has one.
       seconds < 0 && settings.RideTime > 0 ? settings.RideTime : seconds);
   seats->AddRider(seatIndex, Id(), ride.Cookie());
   mount = &other;

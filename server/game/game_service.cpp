@@ -225,7 +225,7 @@ void GameService::SendHeldResult(int32_t playerId, bool withOwn) {
   held.outcome = nullptr;
 }
 
-// The player's client can't show the result any more, so he is told in another way.
+// The player's client can't show the result any more, so MatchRewards sends it by mail.
 void GameService::GiveUpHeldResult(int32_t playerId) {
   auto* found = myHeldResults.Find(playerId);
   if (!found) return;

@@ -435,6 +435,7 @@ static void AnnounceToy(const Fighter& fighter, int32_t toyId, const Body& body)
 static void PlaceToy(OwnHero hero, const UseGameToyRequest& req) {
   auto& fighter = hero.fighter;
   auto& match = fighter.match;
+  // Some toys are weapons, which anybody can take up.
   auto toy = GameEntityManager::GetInfo<GameToyInfo>(req.ToyId);
   auto weapon = GameEntityManager::GetInfo<WeaponInfo>(req.ToyId);
   Require(toy || (weapon && weapon->ToyInfo), ErrCode::GAME_TOY_LIMIT_GAME);

@@ -57,6 +57,7 @@ void Match::FillSeats() {
 
   for (int32_t faction = 0; faction < factions; ++faction) {
     if (!NeedsRobots(faction)) continue;
+    // So many seats stay empty, as no side may have more than `factionSizeLimit` players.
     int32_t keptFree =
         order.factionSizeLimit > 0 ? std::max(0, info.FactionPlayerCount[faction] - order.factionSizeLimit) : 0;
     while (freeSeats(faction) > keptFree) {
@@ -112,6 +113,7 @@ bool Match::AddRobot(int32_t faction, int32_t teamId) {
     bool isOrdered = std::ranges::count(order.seats, id, &MatchOrder::OrderedSeat::playerId) > 0;
     if (SeatOf(id) || isOrdered) continue;
     if (IsOfGuild(*service.server, id, rivalGuildId)) continue;
+    // How far his rank is from the wanted one. When any rank will do, all come equally often.
     int32_t difference = wantedRank ? service.server->GetPlayer(id).Rank - *wantedRank : 0;
     candidates.push_back(id);
     weights.push_back(1 + 1000 / (1 + difference * difference));  // Sample players of a similar rank come more often.
@@ -370,6 +372,7 @@ void Match::Disconnect(Seat& seat) {
   // The count-down is cancelled, so that the player can be back for the start.
   if (phase != Phase::CountDown) return;
   phase = Phase::Choosing;
+  // With HasWait the heroes run about in a camp before the start, so they stay there.
   if (!info.HasWait) ClearLineUp();
   seat.choiceDeadline = Now() + ToMilliseconds(kTimeToReconnect);
   game->RelativeWaitCountTime = 0;
@@ -513,6 +516,7 @@ int32_t Match::ConfirmChoice(Seat& seat) {
 }
 
 void Match::CancelNewChoice(Seat& seat) {
+  // Without a hero in the match there is none that he could keep, so his choice goes on.
   if (!seat.fighter) return;
   // A line-up of several heroes stays as he has left it.
   if (seat.lineUp.size() == 1) SetHero(seat, /*slot=*/0, seat.fighter->ClassId(), seat.experienceCardId);

@@ -154,6 +154,7 @@ class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
     });
     ride.onStep = [this, &fighter, robotsJump = match.Random(0.1f, 0.9f)](float) {
       fighter.Place(Pos());
+      // A player can jump at any time, but does so at the end of the flight at the latest.
       if (FlownShare() >= (fighter.robot ? robotsJump : 1)) Jump(fighter);
       return kGoesOn;  // Jump ends it.
     };

@@ -608,6 +608,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
     myBall = &match.Add<WeaponBody>(info.BallClassID, info.BallPos, Quaternion::Identity());
     myCarrier = nullptr;
     myPasser = nullptr;
+    // All rounds share the time of the match. It stands still between them.
     AnnounceClock(MsgType::GAME_BALL_START, myRound == 1 ? info.TotalTime : myTimeLeft);
   }
 
@@ -650,7 +651,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
     auto* last = myCarrier;
     myCarrier = &carrier;
     myPasser = last && !last->IsFoeOf(carrier) ? last : nullptr;
-    if (!last || myPasser) return;
+    if (!last || myPasser) return;  // He has taken it from nobody.
 
     ++carrier.seat->data->Steal;
     match.AnnouncePlayerData(*carrier.seat);

@@ -117,6 +117,7 @@ Fighter* Robot::ChooseFoe(const std::optional<Errand>& errand) const {
 
     float cost = Distance(me.Pos(), other->Pos()) + kFullHealthCost * other->self.HpPercent();
     if (isSpecial) cost -= kGrudge;
+    // Nothing hurts this one now, so others come first.
     if (other->Doing(Type::Invincible)) cost += kGrudge;
     if (cost >= leastCost) continue;
     best = other;
@@ -509,6 +510,7 @@ void Robot::Kick(Vector3 to, bool high) {
   // The longer it holds the button, the farther the ball flies.
   // The kick is the only step of the ball's skill.
   auto& kick = me.AttackSkill().TriggerList[0].To<StInfoChargeShoot>();
+  // With one step more the ball surely flies `MinDist` metres. A shorter kick would count as a tap.
   float holdTime = std::max(kick.MinDist, Distance(me.Pos(), to)) / kick.ChargeSpeed + kStepTime;
   myKickTarget = to;
   me.PressAttack(aim);
