@@ -260,6 +260,7 @@ void Database::MakeCopy() {
       if (sqlite3_backup_finish(backup) != SQLITE_OK) Throw(copy);
     }
     RequireSoundPages(copy);
+    // With null, a failure further down doesn't close it once more.
     sqlite3_close(std::exchange(copy, nullptr));
     Flush(unfinished);
     fs::rename(unfinished, myCopy);
@@ -301,7 +302,7 @@ bool Database::Write(const std::vector<Row>& rows) {
                   " DO UPDATE SET value = excluded.value, checksum = excluded.checksum");
       Command remove(mySqlite, "DELETE FROM entry WHERE part = ? AND key = ?");
       for (auto& [part, key, value] : rows) {
-        if (value.empty()) {
+        if (value.empty()) {  // This row is to go.
           remove.Bind({part, key});
           remove.Step();
           continue;

@@ -245,6 +245,7 @@ class GuildService : public Service {
         if (!member || member->GuildId != id) guild->Members.erase(memberId);
       }
       guild->MemberCount = guild->Members.Count();
+      // If the captain isn't a member any more, the first of the others takes his place.
       bool hasCaptain = guild->MemberCount == 0 || guild->IsMember(guild->CaptainId());
       if (!hasCaptain) guild->Members[guild->MemberIds()[0]] = Role::Captain;
     }

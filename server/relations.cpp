@@ -33,6 +33,7 @@ List<Ref<FriendItem>> RelationService::FriendsOf(int32_t playerId, FriendState s
   List<Ref<FriendItem>> items = Empty;
   for (auto& [followerId, followed] : saved.Followed) {
     for (auto [followedId, since] : followed) {
+      // `Fans` wants the player's followers. The other states want those whom he follows, `Both` only if it is mutual.
       if (state == Fans) {
         if (followedId == playerId) items.push_back(MakeItem(server->GetPlayer(followerId), since));
       } else if (followerId == playerId && (state == Follower || Follows(followedId, followerId))) {

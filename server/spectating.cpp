@@ -244,6 +244,7 @@ void SpectatingService::SaveAsEvidence(int32_t gameId) {
 void SpectatingService::ForgetOldVideos() {
   constexpr size_t kMostUnsaved = 30;
   size_t unsaved = 0;
+  // RecordingIds begins with the newest.
   for (int64_t rowId : RecordingIds()) {
     auto& video = *saved.Recordings.Read(rowId);
     bool isSaved = IsSavedByPlayers(video);
@@ -256,6 +257,7 @@ void SpectatingService::ForgetOldVideos() {
     server->Storage().Remove(video.FileName);
     saved.Recordings.erase(rowId);
   }
+  // Reports about matches of which there is no recording, and none will come.
   for (int32_t gameId : Set<int32_t>(saved.Reported)) {
     bool isRecorded =
         std::ranges::any_of(saved.Recordings, [&](auto& entry) { return entry.second->GameId == gameId; });

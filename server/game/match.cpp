@@ -221,6 +221,7 @@ void Match::AnnounceTogether(const std::function<void()>& act) {
 }
 
 void Match::AnnounceAction(int32_t entityId, const Ref<ActionEntity>& action) {
+  // Only AnnounceTogether gathers the actions, to send them in one message.
   if (!myActionsToAnnounce) {
     Announce<ActionMsg>(MsgType::GAME_ACTION, [&](auto& msg) {
       msg.EntityId = entityId;

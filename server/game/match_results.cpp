@@ -266,6 +266,7 @@ void Match::Finish(int32_t winFaction) {
   myReplay->Note(MsgType::GAME_GAME_COMPLETE, Now() - game->RelativeStartTime, *outcome);
   StoreReplay(result);
 
+  // Who has won comes first. To a player whose own result will have to wait, the service sends both later.
   for (auto* group : {&seats, &mySpectators})
     for (auto& seat : *group) service.SendMatchOutcome(*this, seat, outcome);
   std::vector<Seat*> all;

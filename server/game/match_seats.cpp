@@ -188,6 +188,7 @@ void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRe
     bool isRanked = order.listType == GameListType::Ranking;
     record->Style = player.GetGameStyleInfo(info.ClassId)->GetNextStyle(player.Rank, isRanked);
   }
+  // In a match between guilds a robot belongs to that of its side.
   if (!isRealPlayer && order.guildIds.HasIndex(faction)) record->GuildId = order.guildIds[faction];
   if (auto played = player.DataGameRecord.Get(info.ClassId))
     record->GameConWinCount[info.ClassId] = played->ConWinCount;
@@ -216,6 +217,7 @@ void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRe
   // EndChoice tells the clients of the first hero only.
   for (int32_t slot = seat.lineUp.Count() - 1; slot > 0 && !isRealPlayer; --slot)
     SetHero(seat, slot, seat.lineUp[static_cast<size_t>(slot)], /*experienceCardId=*/0);
+  // Whoever has nothing more to choose is done with it at once.
   if (!isRealPlayer || info.AutoSelectCharacter || !HasHeroChoice(seat)) EndChoice(seat);
 }
 
@@ -307,7 +309,7 @@ void Match::SendWholeMatch(Seat& seat) {
     if (seat.isSpectator && watchesMate) SendTo(&seat, MsgType::GAME_SWITCH_OBSERVE, other.ObservedCharacterMsg());
   }
 
-  constexpr ptrdiff_t kMostEntitiesInMessage = 40;
+  constexpr ptrdiff_t kMostEntitiesInMessage = 40;  // A message with all of them could be too long.
   auto entities = EntityRecords();
   for (auto first = entities.begin(); first != entities.end();) {
     auto end = first + std::min(kMostEntitiesInMessage, entities.end() - first);
@@ -473,6 +475,7 @@ int32_t Match::ChooseHero(Seat& seat, int32_t id, int32_t slot) {
   int32_t heroOrSkinId = isCard ? item->CharacterId : id;
   auto hero = GameEntityManager::GetInfo<CharacterInfo>(heroOrSkinId);
   if (!hero || !hero->IsPlayer) return ErrCode::GAME_CHARACTER_NOT_ACTIVED;
+  // A hero can stand in the line-up only once, also in another skin.
   for (int32_t other = 0; other < seat.lineUp.Count(); ++other) {
     bool isTaken = other != slot && HeroOf(seat.lineUp[static_cast<size_t>(other)]) == item->CharacterId;
     if (isTaken) return ErrCode::GAME_CHARACTER_NOT_ACTIVED;

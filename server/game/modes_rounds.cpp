@@ -620,7 +620,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
     for (int32_t side : {0, 1}) {
       auto& gate = *info.Gate[static_cast<size_t>(side)];
       bool isIn = myCarrier && !isHigh && Touches(gate, GateOf(side), Quaternion::Identity(), myBall->Pos());
-      if (isIn) return Goal(/*faction=*/1 - side);
+      if (isIn) return Goal(/*faction=*/1 - side);  // `side` defends this gate, so the other one gets the point.
     }
 
     bool hasTimeLeft = info.TotalTime <= 0 || myTimeLeft > 0;  // Without a TotalTime the score alone ends the match.
