@@ -52,12 +52,12 @@ class BossService : public Service {
   void Step() override {
     for (auto& [id, roll] : saved.Rolls) {
       // A player who lets his time go by has the number drawn for him.
-      for (auto [playerId, time] : Map(roll.due))
+      for (auto [playerId, time] : Map(roll.due))  // a copy, as ThrowFor erases entries
         if (LocalServer::Now() >= time) ThrowFor(roll, playerId);
       // All have thrown. Decide empties `contenders`, or has some of them throw again.
       if (!roll.contenders.empty() && roll.due.empty() && !IsAwaited(roll)) Decide(roll);
     }
-    for (auto& [id, roll] : Map(saved.Rolls)) {
+    for (auto& [id, roll] : Map(saved.Rolls)) {  // a copy, as entries are erased
       if (LocalServer::Now() < roll.end) continue;
       if (roll.winner == 0) {
         // Nobody has joined in time, as when all have closed the game after the match. One of them still gets the

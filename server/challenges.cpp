@@ -195,12 +195,12 @@ void ChallengeService::EndChallengesOfPlayersIn(sim::Match& match) {
 }
 
 void ChallengeService::Step() {
-  for (auto& [challengerId, challenge] : Map(myOpen))
+  for (auto& [challengerId, challenge] : Map(myOpen))  // a copy, as EndChallenge erases entries
     if (LocalServer::Now() >= challenge.end) EndChallenge(challengerId, /*isAccepted=*/false);
 
   // Guilds whose time to gather is over begin their match.
   auto& teams = server->Get<TeamService>();
-  for (auto& team : List(myGuildTeams)) {
+  for (auto& team : List(myGuildTeams)) {  // a copy, as teams are taken from the list
     if (LocalServer::Now() < team->CreateTime + team->AutoStartTime) continue;
     myGuildTeams.Remove(team);
     bool waits = teams.Find(team->Id) && team->Status == TeamStatus::Idle;

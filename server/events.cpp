@@ -294,7 +294,7 @@ bool EventService::UpdateTasks(Player& player) {
   }
 
   bool hasChanged = false;
-  for (auto& task : List(player.Tasks)) {
+  for (auto& task : List(player.Tasks)) {  // a copy, as tasks are removed
     // A running event may have the same task as one that is over.
     if (!over.contains(task->TaskClassId) || due.contains(task->TaskClassId)) continue;
     player.RemoveTask(task);
@@ -312,7 +312,7 @@ bool EventService::UpdateTasks(Player& player) {
 }
 
 void EventService::RenewTasks(Player& player, const Set<int32_t>& taskClassIds) {
-  for (auto& task : List(player.Tasks)) {
+  for (auto& task : List(player.Tasks)) {  // a copy, as tasks are removed
     if (!taskClassIds.contains(task->TaskClassId)) continue;
     player.RemoveTask(task);
     player.TaskExtraInfo.erase(task->TaskClassId);

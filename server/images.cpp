@@ -126,7 +126,7 @@ static bool IsBlank(const Text& file) {
 }
 
 void SprayService::Step() {
-  for (auto& [playerId, due] : Map(myReviews)) {
+  for (auto& [playerId, due] : Map(myReviews)) {  // a copy, as entries are erased
     if (LocalServer::Now() < due) continue;
     myReviews.erase(playerId);
     for (auto& image : server->GetPlayerToChange(playerId).GetAllImages()) {

@@ -86,7 +86,7 @@ void ShopService::TryUnlockBlackMarket(const Player& player) {
 void ShopService::Step() {
   // Opens the black market. Who has left the lobby meanwhile must wait for his next one, which calls
   // TryUnlockBlackMarket again.
-  for (auto [id, due] : Map(myUnlocks)) {
+  for (auto [id, due] : Map(myUnlocks)) {  // a copy, as entries are erased
     if (LocalServer::Now() < due) continue;
     myUnlocks.erase(id);
     auto& games = server->Get<GameService>();

@@ -122,7 +122,7 @@ Ref<LVGameInfo> SpectatingService::LiveOf(const Match& match) {
 // Also forgets what was noted of matches that are gone.
 std::vector<Match*> SpectatingService::RunningMatches() {
   auto matches = Games().Matches();
-  for (auto& [id, live] : Map(myLives)) {
+  for (auto& [id, live] : Map(myLives)) {  // a copy, as entries are erased
     if (Games().Find(id)) continue;
     myLives.erase(id);
     myRecommended.erase(id);
@@ -258,7 +258,7 @@ void SpectatingService::ForgetOldVideos() {
     saved.Recordings.erase(rowId);
   }
   // Reports about matches of which there is no recording, and none will come.
-  for (int32_t gameId : Set<int32_t>(saved.Reported)) {
+  for (int32_t gameId : Set<int32_t>(saved.Reported)) {  // a copy, as entries are erased
     bool isRecorded =
         std::ranges::any_of(saved.Recordings, [&](auto& entry) { return entry.second->GameId == gameId; });
     if (!isRecorded && !Games().Find(gameId)) saved.Reported.erase(gameId);

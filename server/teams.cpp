@@ -421,7 +421,7 @@ void TeamService::UpdateCountDown(const Team& team) {
 
 void TeamService::Step() {
   // The count-down to the match is over for these teams. One that is refused its match is dismissed.
-  for (auto& [id, start] : Map(myStarts)) {
+  for (auto& [id, start] : Map(myStarts)) {  // a copy, as entries are erased; so are those below
     if (LocalServer::Now() < start) continue;
     myStarts.erase(id);
     auto team = Find(id);

@@ -126,7 +126,7 @@ Action& Body::StartAction(const Ref<ActionEntity>& record, float seconds) {
   // unless EndInfoList names it. We name those that had time left, except when only the end of a skill was left.
   using enum ActionBehaviour;
   auto rulesThatEndIt = {Immediate, Discard, Merge};  // By all others both may run.
-  for (auto& running : std::vector(myActions)) {
+  for (auto& running : std::vector(myActions)) {      // a copy, as RemoveAction changes the list
     if (running->over || !HasRule(*running, record->ActionType, record->SubActionType, rulesThatEndIt)) continue;
     bool isEndOfSkill = running->Type() == MyActionType::SkillEnd || running->Type() == MyActionType::MovableSkillEnd;
     if (running->until > match.Now() && !isEndOfSkill)

@@ -372,6 +372,7 @@ void Fighter::ReceiveGear(int32_t classId) {
 void Fighter::DropAll() {
   for (auto* arm : {weapon, spareWeapon})
     if (arm) arm->Drop(match.RandomPositionNear(Pos(), /*radius=*/1));
+  // A copy of the list, as Drop takes the things from it.
   for (auto* thing : std::vector(carried)) thing->Drop(match.RandomPositionNear(Pos(), /*radius=*/2));
 }
 

@@ -1,4 +1,5 @@
-// The part of Fighter for what its player or robot does with the buttons: skills, weapons, and catching a foe.
+// The part of Fighter for what its player or robot does with the buttons: skills, weapons, and catching a foe. The
+// results of type int32_t are error codes, 0 for what has been done.
 
 #include "model/action_path.h"
 #include "model/formula.h"

@@ -1,4 +1,5 @@
-// The part of Fighter for how it gets from place to place: by itself, on a mount, or carried by others.
+// The part of Fighter for how it gets from place to place: by itself, on a mount, or carried by others. What a client
+// asks for returns an error code, 0 when it has been done.
 
 #include "model/action_path.h"
 #include "model/character_actions.h"

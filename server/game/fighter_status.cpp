@@ -95,7 +95,7 @@ Action* Fighter::UndergoPush(const Ref<KnockBackActionEntity>& push, const Fight
 // one would have hurt next; 0 when there is none.
 int32_t Fighter::RenewRunning(ActionEntity& record) {
   int32_t nextDamageTime = 0;
-  for (auto& running : List(self.ActionHandler->Actions)) {
+  for (auto& running : List(self.ActionHandler->Actions)) {  // a copy, as one may end below
     auto* before = running->ActionId == record.ActionId ? FindAction(running->Cookie) : nullptr;
     if (!before) continue;
     nextDamageTime = before->nextDamageTime;

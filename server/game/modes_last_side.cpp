@@ -251,6 +251,7 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
         .to = place, .within = 0.4f * radius, .sight = std::max(kLeastSight, kSightASecond * (time - kCalmTime))};
   }
 
+  // The player leaves the plane. Returns an error code, 0 when he has.
   int32_t JumpOut(OwnHero hero) {
     auto& fighter = hero.fighter;
     if (!fighter.Doing(Type::RidePlane)) return ErrCode::CHARACTER_NOT_IN_PLANE;
@@ -383,6 +384,7 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
     if (seat.fighter && !myOffers.Get(seat.fighter->Id()).empty()) SendOffer(*seat.fighter);
   }
 
+  // The player picks one of the weapons from which he may choose when he is back. Returns an error code, 0 when he has.
   int32_t TakeOfferedWeapon(OwnHero hero, const IntRequest& req) {
     auto& fighter = hero.fighter;
     if (!myOffers.Get(fighter.Id()).contains(req.Val)) return ErrCode::ITEM_NOT_EXIST;

@@ -199,6 +199,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
 
   // ---- the action button: plants or defuses while it is held
 
+  // Returns an error code, 0 when the button does something here.
   int32_t PressActionButton(Fighter& fighter) {
     if (!CanPlantOrDefuse(fighter)) return ErrCode::C4_NO_HIT;
     myHoldButton.Add(fighter.PlayerId());

@@ -147,7 +147,7 @@ void Pickup::Hold(Fighter& fighter, Action& action, std::function<void()> undo) 
 }
 
 void Pickup::Wear(Fighter& fighter) {
-  for (auto* worn : std::vector(fighter.carried))
+  for (auto* worn : std::vector(fighter.carried))  // a copy, as Drop takes them from the list
     if (Displaces(ClassId(), worn)) worn->Drop(BehindHim(fighter));
 
   auto& accessory = entity.To<AccessoryEntity>();
