@@ -100,6 +100,7 @@ Database::Database(const fs::path& folder) : myFile(folder / "server.db"), myCop
   try {
     OpenOrRestore();
   } catch (const std::exception& failure) {
+    // The lowest byte is the kind of the error, without its details.
     bool isInUse = mySqlite && (sqlite3_errcode(mySqlite) & 0xff) == SQLITE_BUSY;
     Close();
     if (isInUse) throw AccessError(fmt::format("another server uses {}", myFile.string()));

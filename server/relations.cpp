@@ -185,7 +185,7 @@ static void Shield(LocalServer& server, RelationService& relations, Player& play
   auto& blocked = relations.saved.Blocked[player.Id];
   Require(req.Val != player.Id);
   Require(blocked.Count() < kMost || blocked.contains(req.Val), ErrCode::PLAYER_MAX_SHIELD);
-  blocked.Add(server.GetPlayer(req.Val).Id);
+  blocked.Add(server.GetPlayer(req.Val).Id);               // GetPlayer refuses an id that nobody has.
   server.Get<TeamService>().leadersGuests.erase(req.Val);  // An old invitation doesn't let him in any more.
   // By this his client forgets that it has unread lines from the other one.
   server.PushTo(player.Id, MsgType::PLAYER_LOSE_RELATIONSHIPS, WithValue<IntMsg>(req.Val));

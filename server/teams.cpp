@@ -375,6 +375,7 @@ void TeamService::KeepSeat(Team& team, int32_t playerId) {
   bool isReady = team.FindPlayerInfo(playerId)->Ready;
   auto& seat = myAway[playerId];
   seat.until = LocalServer::Now() + kTimeToComeBack;
+  // If his seat is kept a second time before he is back, he counts as not ready already.
   seat.wasReady |= isReady;
   if (isReady) SetReady(team, playerId, /*isReady=*/false);
 }

@@ -294,7 +294,7 @@ COMMAND(GAME_BUY_ITEM, Buy)
 // only.
 static void StartForReply(Seat& seat, const List<MyActionType>& types, const std::function<void()>& step) {
   seat.typesInReply = types;
-  Guard(step);
+  Guard(step);  // If it fails, the list must be emptied all the same.
   seat.typesInReply.clear();
 }
 
@@ -367,7 +367,7 @@ static Fighter& RequireFighter(Seat& seat) {
 static void AnnounceToOthers(Match& match, Seat& seat, int32_t type, const Ref<GameMessageData>& msg) {
   // Announce leaves out who has no link.
   auto link = std::exchange(seat.link, nullptr);
-  Guard([&] { match.Announce(type, msg); });
+  Guard([&] { match.Announce(type, msg); });  // If it fails, he must get his link back all the same.
   seat.link = link;
 }
 

@@ -227,6 +227,7 @@ void Match::SendResult(Seat& seat, const MatchResult& result) {
   msg->Fingerprint = result.fingerprint;
 
   PlayerResult share{service.server->GetPlayerToChange(seat.Id()), result, line, *msg};
+  // The services add his rewards to `msg`. He gets his result even if one of them fails.
   Guard([&] { service.OnPlayerResult(share); });
   if (seat.link) return service.SendPlayerResult(seat.Id(), info.Name, msg);
 
