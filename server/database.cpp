@@ -224,7 +224,7 @@ fs::path Database::SetFileAside() const {
   fs::path aside;
   for (int number = 1; aside.empty() || fs::exists(aside, error); ++number)
     aside = fs::path(myFile) += fmt::format(".damaged{}", number);
-  fs::rename(myFile, aside, error);  // It may be missing.
+  fs::rename(myFile, aside, error);  // The file may be missing.
   fs::rename(fs::path(myFile) += "-wal", fs::path(aside) += "-wal", error);
   fs::remove(fs::path(myFile) += "-length", error);
   return aside;

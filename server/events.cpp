@@ -377,7 +377,7 @@ void EventService::BringFriendBack(Player& player) {
 
 void EventService::CountShare(Player& player, ShareType type) {
   if (type == ShareType::Hero) server->Get<TaskService>().Advance(player, "Share");
-  if (type == ShareType::LongImage) BringFriendBack(player);  // It invites friends who have long been away.
+  if (type == ShareType::LongImage) BringFriendBack(player);  // Such a picture invites friends who have long been away.
   if (type == ShareType::Celebration) {
     saved.shareDays[player.Id] = LocalNow().TotalDays();
     SetSharedToday(player, true);

@@ -244,8 +244,8 @@ int32_t LocalServer::RefusalOf(const Call& call) {
   if (!myDatabase) return 0;
   StartOnce();  // A server that waits for its first request hasn't loaded the logins yet.
   if (IsAnsweredWithoutSaving(call.msg.msgType()) || myDatabase->CanWrite()) return 0;
-  // It may be possible again. This request is refused all the same: a player may have given up one whose reply was held
-  // back, and ask for the same purchase once more, while the first one has just been saved.
+  // Saving may be possible again. This request is refused all the same: a player may have given up one whose reply was
+  // held back, and ask for the same purchase once more, while the first one has just been saved.
   Save();
   return ErrCode::SQL_UPDATE_FAIELD;
 }

@@ -418,7 +418,7 @@ class TournamentService : public Service {
     }
     for (int32_t slot = cup.round; slot < 2 * cup.round; ++slot) {
       if (cup.slots[slot].teamId != 0) continue;
-      if (server->Get<GameService>().Find(cup.slots[slot].gameId)) return;  // It is still played.
+      if (server->Get<GameService>().Find(cup.slots[slot].gameId)) return;  // This game is still played.
       DecideWithoutMatch(cup, slot);
     }
 
@@ -723,7 +723,7 @@ class TournamentService : public Service {
 
   // Notes how the tournament has ended, for who looks at the last one.
   void End(Tournament& cup) {
-    cup.isClosed = true;  // It stays so until the next sign-up begins.
+    cup.isClosed = true;  // The tournament stays closed until the next sign-up begins.
     cup.due = LocalServer::Now() + cup.info->DelayEnd * 1000;
     auto top = New<CompGroupResult>();
     top->CompId = cup.info->Id;

@@ -73,7 +73,7 @@ class Grass : public Area {
  public:
   Grass(Match& match, int32_t classId, Vector3 pos, Quaternion rot, const GrassInfo& info)
       : Area(match, classId, pos, rot, info.PhyList, HideInGrass(info)) {
-    if (info.DestroyTime <= 0) return;  // It stands for ever.
+    if (info.DestroyTime <= 0) return;  // This grass stands for ever.
 
     constexpr float kFadeTime = 0.5f;  // Clients still show it for this time.
     entity.To<GrassEntity>().DestroyTime = info.DestroyTime;

@@ -288,7 +288,7 @@ void Fighter::Hurt(int32_t damage, const Hazard& by) {
 // Those who have a share in the fighter's fall, the killer last. It forgets them.
 std::vector<Attacker> Fighter::TakeAttackers() {
   auto attackers = std::exchange(myAttackers, {});
-  // It may have been healed. Then the blows have taken more than its health.
+  // The fighter may have been healed meanwhile. Then the blows have taken more than its health.
   int32_t allDamage = 0;
   for (auto& attacker : attackers) allDamage += attacker.damage;
   auto fatalDamage = static_cast<float>(std::max({1, allDamage, self.GetProp(PropType::MaxHp)}));

@@ -187,7 +187,7 @@ bool Fighter::GoTo(Vector3 place, float pace) {
   if (mount) return Drives() && mount->GoTo(place, pace);
   if (!Can(Type::NavMove) || self.GetProp(PropType::Speed) <= 0) return false;
 
-  // It may be on its way there already.
+  // The fighter may be on its way there already.
   auto speed = static_cast<int32_t>(static_cast<float>(self.GetSpeed()) * pace);
   if (auto* walking = Doing(Type::NavMove)) {
     auto& walk = walking->record.To<NavMoveActionEntity>();

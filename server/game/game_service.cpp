@@ -256,7 +256,7 @@ void GameService::Step() {
   LetRobotsPlayForEndedClients();
   for (auto* match : Matches()) {
     bool works = Guard([&] { match->CatchUp(LocalServer::Now()); });
-    if (!works) match->Finish(sim::kDraw);  // It has failed before its start. What fails later is only logged.
+    if (!works) match->Finish(sim::kDraw);  // The match has failed before its start. What fails later is only logged.
   }
   std::erase_if(myMatches, [](auto& match) { return match->CanBeDeleted(); });
 }

@@ -261,7 +261,7 @@ Fighter& Match::SpawnHero(Seat& seat, int32_t classId, const Pose& start) {
 }
 
 bool Match::TakeOffMap(Body& body) {
-  if (body.gone) return false;  // It was removed before.
+  if (body.gone) return false;  // The body was removed before.
   body.gone = true;
   body.Removing();
   std::erase(targets, &body);

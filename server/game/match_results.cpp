@@ -84,7 +84,7 @@ void Match::CreditAttacker(const Attacker& attacker, Fighter& dead, bool isKille
     // Helping brings half, and a monster a third of what a player does.
     gain.Exp = (kExp + kExpPerLevel * dead.self.Level) / (isKiller ? 1 : 2) / (dead.seat ? 1 : 3);
     gain.Money = isKiller ? mode->KillMoney(dead) : 0;
-    gain.UseGlobalEffect = false;  // That is the one for whoever picks something up.
+    gain.UseGlobalEffect = false;  // The global effect is for whoever picks something up.
   });
 }
 

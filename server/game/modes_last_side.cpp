@@ -85,7 +85,7 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
   void MatchStarted() override {
     constexpr float kTimeBeforeRing = 60;
     LastOne::MatchStarted();
-    // It closes around the middle of the map.
+    // The ring closes around the middle of the map.
     match.After(kTimeBeforeRing, [this] { match.Spawn(Ids().ClosingRing, /*pos=*/{}); });
   }
   void Step() override { CountOut(); }
@@ -132,7 +132,7 @@ MODE(FreeFight)
 // Flies over the island. Players jump when they like, robots at a random moment, and the rest at the end.
 class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
  public:
-  // It flies in a random direction, and passes the middle of the island by `MaxOffset` metres at most.
+  // The plane flies in a random direction, and passes the middle of the island by `MaxOffset` metres at most.
   Plane(Match& match, int32_t classId) : BodyOf(match, classId, {}, Quaternion::Euler(0, match.Random(0, 360), 0)) {
     Vector3 middle = info.Center + Rot() * Vector3{match.Random(-info.MaxOffset, info.MaxOffset), 0, 0};
     self.StartPos = middle - Ahead(Rot()) * info.Radius;

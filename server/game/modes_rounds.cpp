@@ -370,7 +370,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
 
   // ---- the round
 
-  // It begins with some seconds in which the players can only buy.
+  // A round begins with some seconds in which the players can only buy.
   void StartRound() override {
     Rounds::StartRound();
     auto timeToBuy = static_cast<float>(info.FreezonTime);
@@ -672,7 +672,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
       match.AnnouncePlayerData(*myPasser->seat);
     }
 
-    // It may have been carried into the goal, or kicked.
+    // The ball may have been carried into the goal, or kicked.
     myBall->Drop(myBall->Pos());
     myBall->EndAction(Type::WeaponFly, myBall->EndInfoHere());
     match.Announce(MsgType::GAME_BALL_GOAL, List{myCarrier->Id(), myCarrier->self.WinActionId, faction});

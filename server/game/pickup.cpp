@@ -193,7 +193,7 @@ void Pickup::Pack(Fighter& fighter, int32_t cell) {
   });
 }
 
-// It is worn or in a bag. The end of that action takes it from its owner, see Hold.
+// The thing is worn or in a bag. The end of that action takes it from its owner, see Hold.
 void Pickup::Drop(Vector3 pos) {
   Place(pos);
   EndAction(Type::AccessoryWeared, EndInfoHere());

@@ -154,7 +154,7 @@ void Robot::FinishWhatItHolds(Fighter* foe) {
 bool Robot::Dodge() {
   if (!me.seat) return false;        // Monsters don't care.
   constexpr float kMargin = 0.3f;    // The mark's edge counts as within it.
-  constexpr float kStepsOut = 0.5f;  // It goes so far beyond that.
+  constexpr float kStepsOut = 0.5f;  // The robot goes so far beyond that.
   for (auto* cast : match.All<Cast>()) {
     float blowRadius = cast->Threat(me);  // 0 if it won't hurt this robot
     float radius = blowRadius + me.info.BodyRange + kMargin;
@@ -243,7 +243,7 @@ bool Robot::TryThrow(Fighter& foe, float gap) {
   bool returns = me.weapon->info.ThrowInfo.ReboundActionId > 0;
   float chance = 0.02f;
   if (gap < me.AttackSkill().MaxRange)
-    chance = 0;  // It can strike with it.
+    chance = 0;  // The robot can strike with the weapon.
   else if (returns)
     chance = 0.4f;
   else if (foe.self.HpPercent() < 0.2f)
@@ -456,7 +456,7 @@ void Robot::FollowErrand(const Errand& errand) {
     Go(corner);
     return;
   }
-  if (match.Now() < myNextStep) return;  // It stands still for a moment.
+  if (match.Now() < myNextStep) return;  // Between two walks the robot stands still for a moment.
   myNextStep = match.Now() + ToMilliseconds(match.Random(0.8f, 2.2f));
   Go(match.RandomPositionNear(corner, errand.within));
 }
@@ -472,7 +472,7 @@ void Robot::Roam() {
   }
   if (Distance(me.Pos(), myRoamPlace) > 1 && Go(myRoamPlace)) return;
 
-  // It is there, or can't get there. The next thought leads it to another place.
+  // The robot is there, or can't get there. The next thought leads it to another place.
   auto& places = match.info.AiInfo.RoamPosList;
   myRoamPlace = places.empty() ? match.RandomPositionNear(me.Pos(), /*radius=*/10)
                                : places[static_cast<size_t>(match.RandomBelow(places.Count()))];

@@ -311,7 +311,7 @@ void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, 
 
 // Somebody else who holds out his empty hands for it, within reach; null if there is nobody.
 Fighter* WeaponBody::CatcherNear(const Fighter& thrower) const {
-  bool breaks = !IsBall() && (IsSpent() || self.Quality <= ThrowWear());  // It comes to pieces where its flight ends.
+  bool breaks = !IsBall() && (IsSpent() || self.Quality <= ThrowWear());  // It will break where its flight ends.
   if (!info.CanPick || info.CanNotCatch || breaks) return nullptr;
   for (auto* fighter : match.fighters) {
     bool holdsOutHands = fighter->Doing(Type::CatchWeapon) && !fighter->weapon && fighter->info.CanPickWeapon;
@@ -465,7 +465,7 @@ void WeaponBody::Catch(WeaponBody& other) {
   int32_t holding = held.Cookie();
   // The net has lost the other weapon, which now lies at its carrier's feet.
   held.onEnd = [&other](bool) {
-    if (!other.Doing(Type::Catched)) return;  // It was thrown or taken out, which has ended both actions.
+    if (!other.Doing(Type::Catched)) return;  // The other one was thrown or taken out, which has ended both.
     other.LieAt(other.Pos());
     other.EndAction(Type::Catched, other.EndInfoHere());
   };
