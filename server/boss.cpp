@@ -52,12 +52,12 @@ class BossService : public Service {
   void Step() override {
     for (auto& [id, roll] : saved.Rolls) {
       // A player who lets his time go by has the number drawn for him.
-      for (auto [playerId, time] : Map(roll.due))
+      for (auto [playerId, time] : Map(roll.due))  // a copy, as ThrowFor erases entries
         if (LocalServer::Now() >= time) ThrowFor(roll, playerId);
       // All have thrown. Decide empties `contenders`, or has some of them throw again.
       if (!roll.contenders.empty() && roll.due.empty() && !IsAwaited(roll)) Decide(roll);
     }
-    for (auto& [id, roll] : Map(saved.Rolls)) {
+    for (auto& [id, roll] : Map(saved.Rolls)) {  // a copy, as entries are erased
       if (LocalServer::Now() < roll.end) continue;
       if (roll.winner == 0) {
         // Nobody has joined in time, as when all have closed the game after the match. One of them still gets the
@@ -165,14 +165,15 @@ class BossService : public Service {
   // Draws the player's number, whether he has thrown himself or has let his time go by.
   void ThrowFor(Roll& roll, int32_t playerId) {
     auto& result = *roll.results.at(playerId);
+    // Range never returns its upper end, so RollMax can come, too.
     result.Roll = RandomUtils::Range(Config().RollMin, Config().RollMax + 1);
     result.ShouldReroll = false;
     roll.due.erase(playerId);
     SendState(roll);
   }
 
-  // If several share the highest number, all throw again. The clients mark the highest number of all that they know, so
-  // that none of the last round may stay.
+  // If several share the highest number, all throw again, also those with a lower one. Clients mark the highest of all
+  // numbers that they know. If somebody kept his old number, it could be above the new ones.
   void Decide(Roll& roll) {
     auto contenders = std::exchange(roll.contenders, {});
     auto numberOf = [&](int32_t id) { return roll.results.at(id)->Roll; };

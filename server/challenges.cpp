@@ -38,7 +38,8 @@ void ChallengeService::ChallengePlayer(Player& player, Call& call, const IntArra
     call.AfterReply([this, id = player.Id] { server->PushTo(id, MsgType::PLAYER_SOLO_CHALLENGE_ACCEPT); });
     return;
   }
-  server->Get<TeamService>().Make(gameClassId, GameListType::Solo);  // Refuses a game that isn't for duels.
+  // Only refuses a game that isn't for duels. The team that it makes isn't kept.
+  server->Get<TeamService>().Make(gameClassId, GameListType::Solo);
 
   auto msg = New<PlayerChallengeMsg>();
   msg->PlayerInfo = server->Get<AccountService>().Brief(player);
@@ -90,6 +91,7 @@ void ChallengeService::Send(Player& player, Challenge challenge, int32_t msgType
   myOpen[player.Id] = challenge;
   server->PushTo(challenge.targetId, msgType, msg);
   server->Get<DelayService>().RunSoon([this, id = player.Id] {
+    // If the challenge has ended meanwhile, `Get` returns an empty one, whose targetId is 0.
     if (LocalServer::IsSamplePlayer(myOpen.Get(id).targetId)) EndChallenge(id, /*isAccepted=*/true);
   });
 }
@@ -193,12 +195,12 @@ void ChallengeService::EndChallengesOfPlayersIn(sim::Match& match) {
 }
 
 void ChallengeService::Step() {
-  for (auto& [challengerId, challenge] : Map(myOpen))
+  for (auto& [challengerId, challenge] : Map(myOpen))  // a copy, as EndChallenge erases entries
     if (LocalServer::Now() >= challenge.end) EndChallenge(challengerId, /*isAccepted=*/false);
 
   // Guilds whose time to gather is over begin their match.
   auto& teams = server->Get<TeamService>();
-  for (auto& team : List(myGuildTeams)) {
+  for (auto& team : List(myGuildTeams)) {  // a copy, as teams are taken from the list
     if (LocalServer::Now() < team->CreateTime + team->AutoStartTime) continue;
     myGuildTeams.Remove(team);
     bool waits = teams.Find(team->Id) && team->Status == TeamStatus::Idle;

@@ -451,7 +451,7 @@ static void UpgradeSkill(Player& player, const IntRequest& req) {
   int32_t level = player.GetSkillLevel(req.Val);
   Require(level < HeroSkillLevelManager::GetMaxLevel(req.Val), ErrCode::PLAYER_SKILL_LEVEL_MAX);
   Require(HeroSkillLevelManager::CanUpgrade(player, req.Val), ErrCode::PLAYER_SKILL_UPGRADE_COST);
-  auto& levelInfo = *HeroSkillLevelManager::GetInfo(req.Val, level);  // It holds the price of the next level.
+  auto& levelInfo = *HeroSkillLevelManager::GetInfo(req.Val, level);  // A level's row holds the price of the next.
   Require(player.ExistCollection(levelInfo.CharacterId), ErrCode::PLAYER_COLLECTION_NOT_OWN);
   TakeItems(player, levelInfo.CostId, levelInfo.CostCount, Source::SkillUpgradeCost);
   player.SetSkillLevel(req.Val, level + 1);

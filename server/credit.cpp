@@ -92,7 +92,7 @@ class CreditService : public Service {
     using enum CreditScoreRuleType;
     auto match = myMatches.find(complaint.gameId);
     auto target = server->FindPlayerToChange(complaint.targetId);
-    if (match == myMatches.end()) return;  // It still goes on, and nothing is decided before its end.
+    if (match == myMatches.end()) return;  // The match still goes on, and nothing is decided before its end.
     if (!target || !match->second.sides.contains(target->Id)) return;
     auto& [listType, classId, sides, deaths, killedFriends] = match->second;
     auto& [reporters, isPunished] = myReports[complaint];

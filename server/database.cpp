@@ -100,6 +100,7 @@ Database::Database(const fs::path& folder) : myFile(folder / "server.db"), myCop
   try {
     OpenOrRestore();
   } catch (const std::exception& failure) {
+    // The lowest byte is the kind of the error, without its details.
     bool isInUse = mySqlite && (sqlite3_errcode(mySqlite) & 0xff) == SQLITE_BUSY;
     Close();
     if (isInUse) throw AccessError(fmt::format("another server uses {}", myFile.string()));
@@ -223,7 +224,7 @@ fs::path Database::SetFileAside() const {
   fs::path aside;
   for (int number = 1; aside.empty() || fs::exists(aside, error); ++number)
     aside = fs::path(myFile) += fmt::format(".damaged{}", number);
-  fs::rename(myFile, aside, error);  // It may be missing.
+  fs::rename(myFile, aside, error);  // The file may be missing.
   fs::rename(fs::path(myFile) += "-wal", fs::path(aside) += "-wal", error);
   fs::remove(fs::path(myFile) += "-length", error);
   return aside;
@@ -260,6 +261,7 @@ void Database::MakeCopy() {
       if (sqlite3_backup_finish(backup) != SQLITE_OK) Throw(copy);
     }
     RequireSoundPages(copy);
+    // With null, a failure further down doesn't close it once more.
     sqlite3_close(std::exchange(copy, nullptr));
     Flush(unfinished);
     fs::rename(unfinished, myCopy);
@@ -301,7 +303,7 @@ bool Database::Write(const std::vector<Row>& rows) {
                   " DO UPDATE SET value = excluded.value, checksum = excluded.checksum");
       Command remove(mySqlite, "DELETE FROM entry WHERE part = ? AND key = ?");
       for (auto& [part, key, value] : rows) {
-        if (value.empty()) {
+        if (value.empty()) {  // This row is to go.
           remove.Bind({part, key});
           remove.Step();
           continue;

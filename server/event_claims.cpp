@@ -211,7 +211,7 @@ static auto BuyFund(Player& player, const IntRequest& req) {
   TakeCurrency(player, cfg.Currency, cfg.Amount, Source::BuyGrowthFund);
   auto rep = New<PlayerGrowthFundResponse>();
   rep->Info = New<PlayerGrowthFundInfo>();
-  player.SetNewTmpInfo(cfg.Key, rep->Info);
+  player.SetNewTmpInfo(cfg.Key, rep->Info);  // Whoever has this record has bought the fund.
   return rep;
 }
 ANSWER(PLAYER_BUY_GROWTH_FUND, BuyFund)
@@ -413,6 +413,7 @@ ANSWER(PLAYER_SET_CARNIVAL_TICKET_MULTIPLE, SetTicketMultiple)
 static auto Christmas(LocalServer& server, Player& player, const IntArrayRequest& req) {
   bool isFinal = req.ValArray[0] == OperPlayerChristmas::Final;
   auto& cel = RequireRunningEvent(isFinal ? Kind::ChristmasEnd : Kind::Christmas);
+  // A copy: if the request is refused below, what was set in it is lost.
   auto state = EventState<PlayerChristmasData>(player, cel);
   int32_t reward = 0;  // stays 0 when the player has too little cheer (FenWei)
   if (isFinal) {

@@ -176,8 +176,7 @@ void EventService::BeginReturn(Player& player) {
 }
 
 // Days of these events are counted from 1. If the clock was ahead, a player may have claimed on a day that is still to
-// come; he then counts as having claimed yesterday. Returns whether that has changed the
-// state.
+// come; he then counts as having claimed yesterday. Returns whether that has changed the state.
 static bool CorrectFutureClaim(const CelebrationInfo& cel, const Ref<PlayerSignInOldRewardInfo>& state) {
   int32_t yesterday = TimeManager::CalcDaysUtc(cel.StartTime, DateTime::Now());
   if (!state || state->Last <= yesterday + 1) return false;
@@ -295,7 +294,7 @@ bool EventService::UpdateTasks(Player& player) {
   }
 
   bool hasChanged = false;
-  for (auto& task : List(player.Tasks)) {
+  for (auto& task : List(player.Tasks)) {  // a copy, as tasks are removed
     // A running event may have the same task as one that is over.
     if (!over.contains(task->TaskClassId) || due.contains(task->TaskClassId)) continue;
     player.RemoveTask(task);
@@ -313,7 +312,7 @@ bool EventService::UpdateTasks(Player& player) {
 }
 
 void EventService::RenewTasks(Player& player, const Set<int32_t>& taskClassIds) {
-  for (auto& task : List(player.Tasks)) {
+  for (auto& task : List(player.Tasks)) {  // a copy, as tasks are removed
     if (!taskClassIds.contains(task->TaskClassId)) continue;
     player.RemoveTask(task);
     player.TaskExtraInfo.erase(task->TaskClassId);
@@ -378,7 +377,7 @@ void EventService::BringFriendBack(Player& player) {
 
 void EventService::CountShare(Player& player, ShareType type) {
   if (type == ShareType::Hero) server->Get<TaskService>().Advance(player, "Share");
-  if (type == ShareType::LongImage) BringFriendBack(player);  // It invites friends who have long been away.
+  if (type == ShareType::LongImage) BringFriendBack(player);  // Such a picture invites friends who have long been away.
   if (type == ShareType::Celebration) {
     saved.shareDays[player.Id] = LocalNow().TotalDays();
     SetSharedToday(player, true);
@@ -412,6 +411,7 @@ int32_t& EventService::CarnivalTickets() {
   auto cel = CelebrationManager::FindActiveCelebration(DateTime::Now(), Kind::Carnival);
   if (!cel) return saved.tickets;
   int32_t lastCarnival = std::exchange(saved.carnival, cel->ID);
+  // Before the first carnival (0) `tickets` holds the number for its beginning already.
   bool isNew = lastCarnival != 0 && lastCarnival != cel->ID;
   if (isNew) saved.tickets = Saved().tickets;  // the number with which each carnival begins
   return saved.tickets;

@@ -22,6 +22,7 @@ class GiftCodeService : public Service {
     auto gift = GiftManager::GetGiftByType(GiftType::GiftCode);
     Require(!!gift, ErrCode::GIFT_CODE_GIFT_NOT_EXIST);
     if (auto* usedCode = saved.used.Find(player.Id)) {
+      // Both codes bring the same gift, and a player gets it once.
       call.errCode = *usedCode == code ? ErrCode::GIFT_CODE_USED : ErrCode::GIFT_CODE_MUTEX;
     } else {
       saved.used[player.Id] = std::string_view(code);

@@ -137,6 +137,7 @@ class GuildService : public Service {
 
   void Exit(Player& player) {
     auto guild = RequireGuild(player.GuildId);
+    // A captain can only go as the last member, which ends the guild.
     Require(!guild->IsCaptain(player.Id) || guild->MemberCount == 1, ErrCode::GUILD_NEED_TRANSFER_CAPTAIN);
     Remove(guild, player.Id);
   }
@@ -244,6 +245,7 @@ class GuildService : public Service {
         if (!member || member->GuildId != id) guild->Members.erase(memberId);
       }
       guild->MemberCount = guild->Members.Count();
+      // If the captain isn't a member any more, the first of the others takes his place.
       bool hasCaptain = guild->MemberCount == 0 || guild->IsMember(guild->CaptainId());
       if (!hasCaptain) guild->Members[guild->MemberIds()[0]] = Role::Captain;
     }

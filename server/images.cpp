@@ -51,7 +51,7 @@ static std::string SamplePicture(size_t number) {
     int x = i % kTextPerRow;
     int y = kSide - 2 - i / kTextPerRow;  // counted from the bottom
     picture.At(x, y) = color;
-    picture.At(kSide - 1 - x, y) = color;
+    picture.At(kSide - 1 - x, y) = color;  // The right half mirrors the left one.
   }
   return picture.Png();
 }
@@ -79,6 +79,7 @@ void SprayService::Started() {
   for (size_t i = 0; i < samples.size(); ++i) server->Storage().Put(samples[i], SamplePicture(i));
 
   // An early version saved images without a score factor, with which they never come up on the wall.
+  // `AllCount` notes that these have got theirs, which happens below.
   bool haveAllFactors = std::exchange(saved.AllCount, true);
   for (auto& entry : server->Players()) {
     auto& player = server->GetPlayerToChange(entry.first);
@@ -125,7 +126,7 @@ static bool IsBlank(const Text& file) {
 }
 
 void SprayService::Step() {
-  for (auto& [playerId, due] : Map(myReviews)) {
+  for (auto& [playerId, due] : Map(myReviews)) {  // a copy, as entries are erased
     if (LocalServer::Now() < due) continue;
     myReviews.erase(playerId);
     for (auto& image : server->GetPlayerToChange(playerId).GetAllImages()) {

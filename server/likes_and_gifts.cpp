@@ -18,6 +18,7 @@ static void AddLikes(LocalServer& server, int32_t playerId, int32_t likes) {
 }
 
 static void Like(LocalServer& server, Player& player, const IntRequest& req) {
+  // GetPlayer refuses an id that nobody has. LikePlayer returns false when he has liked this player today.
   Require(server.GetPlayer(req.Val).Id != player.Id && player.LikePlayer(req.Val), ErrCode::PLAYER_LIKE_ONCE_A_DAY);
   AddLikes(server, req.Val, 1);
 }

@@ -147,6 +147,7 @@ Ref<Player> LocalServer::CreatePlayer(int32_t id) {
     player = MakeNewPlayer(newPlayersAreBeginners);
   player->Id = id;
   bool isTaken = std::ranges::any_of(myPlayers.All, [&](auto& other) { return other.second->Name == player->Name; });
+  // Newcomers have no name yet. They choose one themselves.
   if (isTaken && !player->Name.empty()) player->Name += std::to_string(id);
   player->IsServerCopy = true;  // Nothing on the screen follows this record.
   player->Init();
@@ -243,8 +244,8 @@ int32_t LocalServer::RefusalOf(const Call& call) {
   if (!myDatabase) return 0;
   StartOnce();  // A server that waits for its first request hasn't loaded the logins yet.
   if (IsAnsweredWithoutSaving(call.msg.msgType()) || myDatabase->CanWrite()) return 0;
-  // It may be possible again. This request is refused all the same: a player may have given up one whose reply was held
-  // back, and ask for the same purchase once more, while the first one has just been saved.
+  // Saving may be possible again. This request is refused all the same: a player may have given up one whose reply was
+  // held back, and ask for the same purchase once more, while the first one has just been saved.
   Save();
   return ErrCode::SQL_UPDATE_FAIELD;
 }

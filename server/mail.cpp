@@ -98,6 +98,7 @@ Ref<PlayerOperateMailResponse> MailService::Operate(Player& player, const Player
     if (req.MailState == MailState::Reward) {
       if (isChange) {
         letter.given = Give(player, letter.mail->ItemDict, DCSourceOperate::MailReward);
+        // The letter has waited for this without an end. Now it expires like one without items.
         letter.mail->ExpireTime = LocalServer::Now() + kLifetime;
       }
       rep->RewardList.insert(rep->RewardList.end(), letter.given.begin(), letter.given.end());

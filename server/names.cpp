@@ -23,6 +23,7 @@ static bool IsInvisible(char32_t character) {
 void RequireVisibleName(const Text& name, int32_t emptyCode, int32_t illegalCode) {
   Text trimmed = PlayerText::Trim(name);
   bool isVisible = false;
+  // TakeCharacter takes the first character off `rest`.
   for (std::string_view rest = trimmed; !rest.empty();) isVisible |= !IsInvisible(TakeCharacter(rest));
   Require(isVisible, emptyCode);
   Require(trimmed == name, illegalCode);  // With blanks around it, it looks like another player's.

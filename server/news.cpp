@@ -88,6 +88,7 @@ void NewsService::NoteReply(int32_t playerId, const GSerializable& reply) {
   auto isSeen = [](const News& news) { return news.WasInReply && news.sentAt; };
   if (unheard && std::ranges::any_of(*unheard, isSeen)) RemoveIf(saved.Unheard.at(playerId), isSeen);
 
+  // A player who asks again for the items of a letter gets the same reply from MailService.
   bool isRepeatedOnDemand = dynamic_cast<const PlayerOperateMailResponse*>(&reply);
   auto msg = New<PlayerRewardMsg>();
   msg->CollectionList = RewardsIn(reply);

@@ -80,7 +80,7 @@ Map<int32_t, DateTime> PaymentService::DailyGifts(const Player& player) {
     Gifts::IsBlackOrWhite(id, since, isBlack, isWhite);
 
     // The rules' days begin at different hours, so another rule may still be in the day before.
-    for (auto& [pastDay, past] : Map(saved.DailyGifts))
+    for (auto& [pastDay, past] : Map(saved.DailyGifts))  // a copy, as entries are erased
       if (pastDay < day - 1) saved.DailyGifts.erase(pastDay);
 
     auto& drawn = saved.DailyGifts[day];
@@ -177,7 +177,7 @@ static void SendCards(LocalServer& server, const Player& player) {
 // collect again then.
 static void DropSpentCards(Player& player) {
   int64_t now = LocalServer::Now();
-  for (auto& [id, card] : Map(player.MonthlyRewardInfos))
+  for (auto& [id, card] : Map(player.MonthlyRewardInfos))  // a copy, as entries are erased
     if (card->ExpireTime <= now && MonthlyRewardUtils::CalcMissedMonthlyRewardNum(*card, now) == 0)
       player.MonthlyRewardInfos.erase(id);
 }

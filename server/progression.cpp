@@ -211,7 +211,7 @@ static Ref<ResponseData> UpdateSeason(ProgressionService& progression, TaskServi
                                       Call& call, Player& player) {
   int32_t season = RunningSeason(player);
   if (season == player.Season) return New<ResponseData>();
-  MailUnclaimed(mails, player);
+  MailUnclaimed(mails, player);  // before BeginSeason, which forgets what he has earned and claimed
   auto rep = New<PlayerSeasonUpdateResponse>();
   rep->RewardList =
       GiveFixedReward(player, Formula::RANK_TO_SEASON_AWARD_ID(player.GetSeasonMaxRank()), Source::SeasonStart);

@@ -33,6 +33,7 @@ List<Ref<FriendItem>> RelationService::FriendsOf(int32_t playerId, FriendState s
   List<Ref<FriendItem>> items = Empty;
   for (auto& [followerId, followed] : saved.Followed) {
     for (auto [followedId, since] : followed) {
+      // `Fans` wants the player's followers. The other states want those whom he follows, `Both` only if it is mutual.
       if (state == Fans) {
         if (followedId == playerId) items.push_back(MakeItem(server->GetPlayer(followerId), since));
       } else if (followerId == playerId && (state == Follower || Follows(followedId, followerId))) {
@@ -184,7 +185,7 @@ static void Shield(LocalServer& server, RelationService& relations, Player& play
   auto& blocked = relations.saved.Blocked[player.Id];
   Require(req.Val != player.Id);
   Require(blocked.Count() < kMost || blocked.contains(req.Val), ErrCode::PLAYER_MAX_SHIELD);
-  blocked.Add(server.GetPlayer(req.Val).Id);
+  blocked.Add(server.GetPlayer(req.Val).Id);  // GetPlayer refuses an id that nobody has.
   // An old invitation into this player's room doesn't let the other one in any more.
   auto& teams = server.Get<TeamService>();
   auto ownTeam = teams.TeamOf(player.Id);

@@ -124,7 +124,7 @@ void PushRewards(LocalServer& server, int32_t playerId, const RewardRows& reward
   auto counters = New<PlayerAwardItemMsg>();
   auto others = New<PlayerAwardMsg>();
   counters->SourceOperate = others->SourceOperate = source;
-  counters->Notify = others->Notify = false;  // It shows no window for them.
+  counters->Notify = others->Notify = false;  // The client shows no window for them.
   AwardManager::RewardListToPlayerItemDict(rewards, counters->AwardDict);
   for (auto& row : rewards)
     if (!counters->AwardDict.contains(static_cast<PlayerItemType>(row->Id))) others->RewardDataList.push_back(row);
@@ -241,5 +241,6 @@ Reward DrawReward(Player& player, int32_t ruleId) {
   for (auto& item : RewardRuleManager::GetCollectionListByPackage(pack->Name))
     if (pack->FilterCollection(*item)) items.push_back(item);
   if (items.empty()) return {};
+  // Range never returns its upper end, so MaxCount can come, too.
   return {{items[RandomUtils::Below(items.Count())]->Id, RandomUtils::Range(pack->MinCount, pack->MaxCount + 1)}};
 }

@@ -86,7 +86,7 @@ void ShopService::TryUnlockBlackMarket(const Player& player) {
 void ShopService::Step() {
   // Opens the black market. Who has left the lobby meanwhile must wait for his next one, which calls
   // TryUnlockBlackMarket again.
-  for (auto [id, due] : Map(myUnlocks)) {
+  for (auto [id, due] : Map(myUnlocks)) {  // a copy, as entries are erased
     if (LocalServer::Now() < due) continue;
     myUnlocks.erase(id);
     auto& games = server->Get<GameService>();
@@ -310,6 +310,7 @@ static void TellKeyPool(LocalServer& server, const Player& player) {
 }
 
 int32_t ShopService::TakeFromKeyPool(Player& player, int32_t earned) {
+  // The pool adds so many times what the match has earned, or all that it still holds.
   int32_t drawn = std::min(earned * Const::KEY_POOL_AWARD_TIMES, player.PlayerItemGet(PlayerItemType::KeyPool));
   if (drawn < 1 || player.Key() >= Const::KEY_NO_GAIN) return 0;  // Whoever has so many keys gains no more.
   player.MinusKeyPool(drawn);

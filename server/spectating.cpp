@@ -122,7 +122,7 @@ Ref<LVGameInfo> SpectatingService::LiveOf(const Match& match) {
 // Also forgets what was noted of matches that are gone.
 std::vector<Match*> SpectatingService::RunningMatches() {
   auto matches = Games().Matches();
-  for (auto& [id, live] : Map(myLives)) {
+  for (auto& [id, live] : Map(myLives)) {  // a copy, as entries are erased
     if (Games().Find(id)) continue;
     myLives.erase(id);
     myRecommended.erase(id);
@@ -217,7 +217,8 @@ bool SpectatingService::IsEvidence(const LVGameInfo& video) const {
   return isFresh && saved.Reported.contains(video.GameId);
 }
 
-// Whether the file outlasts the server follows from who wants it.
+// The recording's file stands on the disk while a player has saved it, or while it is evidence for a report. Any other
+// is only kept in memory, and is gone when the server ends.
 void SpectatingService::UpdateSavedFile(const LVGameInfo& video) {
   if (IsSavedByPlayers(video) || IsEvidence(video))
     server->Storage().SaveToDisk(video.FileName);
@@ -243,6 +244,7 @@ void SpectatingService::SaveAsEvidence(int32_t gameId) {
 void SpectatingService::ForgetOldVideos() {
   constexpr size_t kMostUnsaved = 30;
   size_t unsaved = 0;
+  // RecordingIds begins with the newest.
   for (int64_t rowId : RecordingIds()) {
     auto& video = *saved.Recordings.Read(rowId);
     bool isSaved = IsSavedByPlayers(video);
@@ -255,7 +257,8 @@ void SpectatingService::ForgetOldVideos() {
     server->Storage().Remove(video.FileName);
     saved.Recordings.erase(rowId);
   }
-  for (int32_t gameId : Set<int32_t>(saved.Reported)) {
+  // Reports about matches of which there is no recording, and none will come.
+  for (int32_t gameId : Set<int32_t>(saved.Reported)) {  // a copy, as entries are erased
     bool isRecorded =
         std::ranges::any_of(saved.Recordings, [&](auto& entry) { return entry.second->GameId == gameId; });
     if (!isRecorded && !Games().Find(gameId)) saved.Reported.erase(gameId);

@@ -234,7 +234,7 @@ void RemoveWithoutPenalty(LocalServer& server, int32_t playerId) {
   auto& games = server.Get<GameService>();
   auto* match = games.MatchOf(playerId);
   if (!match) return;
-  match->SeatOf(playerId)->hasFinished = true;
+  match->SeatOf(playerId)->hasFinished = true;  // as if he had his result, after which everybody may leave
   games.Leave(playerId);
 }
 

@@ -194,6 +194,7 @@ ANSWER(PLAYER_TEAM_ASK_SIT, AskSit)
 
 // The player gives his seat to somebody who has asked him for it.
 static void Switch(TeamService& teams, Player& player, const PlayerTeamSwitchRequest& req) {
+  // `seatRequests` tells of the player who has asked whose seat he wants.
   Require(teams.seatRequests.Get(req.TargetPlayerId) == player.Id, ErrCode::TEAM_SIT_FAILED);
   Swap(teams, *RequireIdleTeamOf(teams, player), player.Id, req.TargetPlayerId);
 }

@@ -57,7 +57,7 @@ static bool UpdateProfiles(LocalServer& server, const Team& team) {
 Ref<TeamPlayerInfo> TeamService::MakeMember(const Player& player) {
   auto member = New<TeamPlayerInfo>();
   Describe(*member, player);
-  member->Ready = LocalServer::IsSamplePlayer(player.Id);
+  member->Ready = LocalServer::IsSamplePlayer(player.Id);  // Real players say themselves when they are.
   return member;
 }
 
@@ -127,6 +127,7 @@ void TeamService::AddRobot(const Ref<Team>& team, int32_t faction) {
            !IsOfGuild(*server, id, rivalGuildId);
   };
   int32_t sampleId = 0;
+  // The sample players take turns: the search goes on behind the last one that was found.
   for (int32_t tries = 0; tries < LocalServer::kSampleCount; ++tries) {
     ++myLastRobot;
     sampleId = LocalServer::kFirstSampleId + myLastRobot % LocalServer::kSampleCount;
@@ -346,6 +347,7 @@ void TeamService::ShowMembers(Team& team) {
 }
 
 void TeamService::MatchFinished(const MatchResult& result) {
+  // The ticket for the match is spent. Only a match that ends with the server gives it back, see Started.
   saved.TicketsInPlay.erase(result.gameId);
   for (auto& seat : result.order.seats)
     if (auto team = Find(seat.teamId)) ReturnFromMatch(*team);
@@ -373,6 +375,7 @@ void TeamService::KeepSeat(Team& team, int32_t playerId) {
   bool isReady = team.FindPlayerInfo(playerId)->Ready;
   auto& seat = myAway[playerId];
   seat.until = LocalServer::Now() + kTimeToComeBack;
+  // If his seat is kept a second time before he is back, he counts as not ready already.
   seat.wasReady |= isReady;
   if (isReady) SetReady(team, playerId, /*isReady=*/false);
 }
@@ -418,8 +421,8 @@ void TeamService::UpdateCountDown(const Team& team) {
 }
 
 void TeamService::Step() {
-  // Count-downs that are over.
-  for (auto& [id, start] : Map(myStarts)) {
+  // The count-down to the match is over for these teams. One that is refused its match is dismissed.
+  for (auto& [id, start] : Map(myStarts)) {  // a copy, as entries are erased; so are those below
     if (LocalServer::Now() < start) continue;
     myStarts.erase(id);
     auto team = Find(id);
@@ -430,6 +433,7 @@ void TeamService::Step() {
   if (!LocalServer::HasPassedSince(myLastRound, kEveryMs)) return;
   myLastRound = LocalServer::Now();
 
+  // Once a player's client has heard that he lost his seat, it needn't be told again when he is back.
   for (auto& [playerId, lostSeat] : Map(myLostSeats))
     if (server->HasReceived(playerId, lostSeat.time)) myLostSeats.erase(playerId);
 

@@ -283,7 +283,7 @@ class TournamentService : public Service {
   // When the sign-up or the pause ends. While the tournament is played, it is the next sign-up's latest beginning, for
   // which those wait who take no part.
   static int64_t NextStatusAt(const Tournament& cup) {
-    if (cup.round == 0) return cup.due;
+    if (cup.round == 0) return cup.due;     // No tournament runs.
     int32_t rounds = Depth(cup.round) + 1;  // the present one and those to come
     auto longestGame = static_cast<int64_t>(GameManager::GetGameInfo(GameOf(*cup.info))->GameOvertime * 1000);
     return cup.due + rounds * longestGame + (rounds - 1) * kTimeBetweenGames + cup.info->DelayEnd * 1000;
@@ -418,7 +418,7 @@ class TournamentService : public Service {
     }
     for (int32_t slot = cup.round; slot < 2 * cup.round; ++slot) {
       if (cup.slots[slot].teamId != 0) continue;
-      if (server->Get<GameService>().Find(cup.slots[slot].gameId)) return;  // It is still played.
+      if (server->Get<GameService>().Find(cup.slots[slot].gameId)) return;  // This game is still played.
       DecideWithoutMatch(cup, slot);
     }
 
@@ -441,6 +441,7 @@ class TournamentService : public Service {
       return team.isReal && std::ranges::all_of(team.players, isGone);
     };
     int32_t winner = hasFled(0) ? 1 : 0;
+    // When both sides have left, or neither has, the winner is drawn.
     if (hasFled(0) == hasFled(1)) winner = DrawSide();
     Decide(cup, slot, winner, kWinnersScore, /*loserScore=*/0);
   }
@@ -722,7 +723,7 @@ class TournamentService : public Service {
 
   // Notes how the tournament has ended, for who looks at the last one.
   void End(Tournament& cup) {
-    cup.isClosed = true;  // It stays so until the next sign-up begins.
+    cup.isClosed = true;  // The tournament stays closed until the next sign-up begins.
     cup.due = LocalServer::Now() + cup.info->DelayEnd * 1000;
     auto top = New<CompGroupResult>();
     top->CompId = cup.info->Id;

@@ -90,8 +90,8 @@ void Logins::RequireTimeForPassword() {
 
 // ---- identities
 
-// Credentials to log in with and those to bind are different records of the same account; these members name it. What
-// has none of them, as a guest's device, is known by all that it shows.
+// Credentials to log in with and those to bind are different records of the same account; these members name it. A
+// guest's device has none of them. It is known by the whole text of its credentials.
 static Text IdentityOf(const Json& credentials) {
   for (auto* member : {"PhoneNo", "UserId", "OpenId"})
     if (auto* value = credentials.IsObject() ? credentials.Find(member) : nullptr)

@@ -246,6 +246,7 @@ void ServerFront::SendHeldReplies() {
   for (auto& reply : std::exchange(myHeldReplies, {})) {
     // The player has read that his request failed, or is about to. His client gets his whole record with its next link,
     // and so learns what he has bought.
+    // If the clock was set back by more than that, nobody knows how long the client has waited. It counts as too late.
     bool isTooLate = std::abs(DateTime::Now().TotalMilliseconds() - reply.since) > kPatience;
     if (isTooLate) EndLinkAtOnce(reply.link);
     reply.send();  // Over an ended link nothing is sent, but the steps after the reply are still taken.

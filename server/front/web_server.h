@@ -96,6 +96,7 @@ class WebServer {
     Clock::time_point acceptFrom{};
     while (true) {
       bool accepts = clients.size() < kMaxClients && Clock::now() >= acceptFrom;
+      // The first one takes new clients. Behind it stand the clients' own, in the same order as in `clients`.
       std::vector<pollfd> sockets{{mySocket, static_cast<short>(accepts ? POLLIN : 0), 0}};
       for (auto& client : clients) sockets.push_back({client.socket, POLLIN, 0});
       constexpr int kForever = -1;
@@ -135,7 +136,7 @@ class WebServer {
       if (bodySize > kMaxBodySize) return false;
       client.requestSize = headerEnd + 4 + bodySize;
     }
-    if (client.requestSize == 0) return client.text.size() < kMaxHeaderSize;
+    if (client.requestSize == 0) return client.text.size() < kMaxHeaderSize;  // Its header isn't complete yet.
     if (client.text.size() < client.requestSize) return true;
     Reply(client.socket, Parsed(client.text));
     return false;

@@ -73,7 +73,7 @@ class Grass : public Area {
  public:
   Grass(Match& match, int32_t classId, Vector3 pos, Quaternion rot, const GrassInfo& info)
       : Area(match, classId, pos, rot, info.PhyList, HideInGrass(info)) {
-    if (info.DestroyTime <= 0) return;  // It stands for ever.
+    if (info.DestroyTime <= 0) return;  // This grass stands for ever.
 
     constexpr float kFadeTime = 0.5f;  // Clients still show it for this time.
     entity.To<GrassEntity>().DestroyTime = info.DestroyTime;
@@ -84,6 +84,7 @@ class Grass : public Area {
   static Effect HideInGrass(const GrassInfo& info) {
     return [&info](Area& area, Fighter& fighter) {
       auto* planter = dynamic_cast<Fighter*>(area.match.Find(area.entity.To<GrassEntity>().SourceInfo.Id));
+      // Once the planter has left the map, the grass hides everybody.
       if (info.FactionLimit && planter && fighter.IsFoeOf(*planter)) return;
       HideFighter(area, fighter, New<GrassHideActionEntity>(), &GrassHideActionEntity::GrassId);
     };
@@ -104,7 +105,7 @@ Area::Effect EnterPortal(const PortalInfo& portal) {
     fighter.Face(Facing(ahead));
     fighter.AddStatus(Filled<DirectionStatusActionEntity>([&](auto& it) {
                         it.Pos = portal.TargetPos;
-                        it.Dir = -ahead;  // Clients let him look against it.
+                        it.Dir = -ahead;  // Clients turn him to the opposite of `Dir`.
                         it.EffectID = Ids().LeavePortal;
                       }),
                       kDizzyTime);

@@ -126,7 +126,7 @@ Action& Body::StartAction(const Ref<ActionEntity>& record, float seconds) {
   // unless EndInfoList names it. We name those that had time left, except when only the end of a skill was left.
   using enum ActionBehaviour;
   auto rulesThatEndIt = {Immediate, Discard, Merge};  // By all others both may run.
-  for (auto& running : std::vector(myActions)) {
+  for (auto& running : std::vector(myActions)) {      // a copy, as RemoveAction changes the list
     if (running->over || !HasRule(*running, record->ActionType, record->SubActionType, rulesThatEndIt)) continue;
     bool isEndOfSkill = running->Type() == MyActionType::SkillEnd || running->Type() == MyActionType::MovableSkillEnd;
     if (running->until > match.Now() && !isEndOfSkill)
@@ -165,7 +165,7 @@ void Body::EndAction(int32_t cookie, bool broken, Ref<ActionEndInfo> info) {
   if (!action) return;
   if (!info) info = New<ActionEndInfo>();
   info->Cookie = cookie;
-  if (!action->told) {
+  if (!action->told) {  // EndAll tells of all its actions by one message.
     match.Announce<ActionEndMsg>(MsgType::GAME_ACTION_END, [&](auto& msg) {
       msg.EntityId = Id();
       msg.EndInfo = info;

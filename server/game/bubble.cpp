@@ -85,7 +85,7 @@ void Bubble::Trap(Fighter& foe) {
   float seconds = Formula::GetTime(myProps, status->ActionType, info.LifeTime, /*stunWeakFactor=*/1);
   foe.StartAction(status, seconds).onEnd = [this, &foe](bool isBreak) {
     match.Remove(*this);  // The bubble leaves the map. The object stays valid until the end of this step at least.
-    if (isBreak) return;  // It has ended early. Only a bubble that lasts to its end hurts when it bursts.
+    if (isBreak) return;  // The foe was freed early. Only a bubble that lasts to its end hurts when it bursts.
     // Clients have moved the foe to the bubble's middle by themselves. The blow must find him where he really is.
     foe.AnnouncePose();
     foe.TakeBlow({.source = myCaster, .skill = SkillOf(info.BrokenSkillId), .from = myCaster.Pos()});

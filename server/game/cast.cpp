@@ -197,7 +197,7 @@ Cast::RunningStep Cast::Show(const SkillTriggerInfo& step, int32_t index, Runnin
     msg.HasPos = step.ClientNeedSkillPos;  // Clients first put the skill's object at SkillPos.
     msg.SkillPos = myCaster.Pos();
     msg.SkillRot = Rot();
-    msg.CustomPos = step.ClientUseTriggerPos;  // They play the effect at TriggerPos, not at the caster.
+    msg.CustomPos = step.ClientUseTriggerPos;  // Clients play the effect at TriggerPos, not at the caster.
     msg.TriggerPos = self.TargetPos;
     msg.TriggerRot = Rot();
   });

@@ -299,7 +299,7 @@ Cast::RunningStep Cast::ShootArrow(const ::StInfoShootArrow& step, const Blow& b
     it.SampleType = TrackSampleType::Stretch;
   });
   arrow.StartAction(flight);
-  // It may be gone by then. To remove it once more does nothing.
+  // The arrow may be gone by then. To remove it once more does nothing.
   match.After(arrow.info.LifeTime, [&match = match, &arrow] { match.Remove(arrow); });
   float reach = Distance(from, match.ground.Reach(from, from + Ahead(Rot()) * static_cast<float>(step.MaxDist)));
 
@@ -314,7 +314,7 @@ Cast::RunningStep Cast::ShootArrow(const ::StInfoShootArrow& step, const Blow& b
       if (step.HookAction > 0) foe->ApplyAction(step.HookAction, myCaster, from, myWeapon.get());
       return kDone;
     }
-    if (!struck.empty()) {  // It breaks on things, and on a foe who evades.
+    if (!struck.empty()) {  // The arrow breaks on things, and on a foe who evades.
       match.Remove(arrow);
       return kDone;
     }
@@ -336,11 +336,11 @@ Cast::RunningStep Cast::HurlFireball(const StInfoHuoqiu& step) {
     it.ScalePerSecond = (it.MaxScale - 1) / step.Duration * self.Speed;
   });
   return [this, &step, &ball, flight = Ref<ItemMoveActionEntity>()](float time) mutable {
-    if (myBroken && !flight) {
+    if (myBroken && !flight) {  // The caster was interrupted before he threw it.
       match.Remove(ball);
       return kDone;
     }
-    if (time >= step.Duration && !flight) {
+    if (time >= step.Duration && !flight) {  // It has grown to its full size, and is thrown now.
       flight = Filled<ItemMoveActionEntity>([&](auto& it) {
         it.StartPos = myCaster.Pos() + Rot() * (step.Offset * step.MinScale);
         it.StartRot = Rot();
@@ -576,7 +576,7 @@ Cast::RunningStep Cast::Hold(float longestTime, std::function<void(float held, c
     if (aim) then(match.SecondsSince(self.RelativeStartTime), *aim);
   };
   return [this, longestTime](float time) {
-    if (myActionCookie == 0) {  // It has been cut short.
+    if (myActionCookie == 0) {  // The caster's action has been cut short.
       myWeapon->onAttackRelease = nullptr;
       return kDone;
     }
@@ -609,7 +609,7 @@ Cast::RunningStep Cast::Charge(const StInfoWeaponChargeSkill& step) {
     int32_t skillId = step.Skill[0].Skill;
     for (auto& stage : step.Skill)  // Their times are the skill's own.
       if (held * self.Speed >= stage.Time * self.ChargeTimeScale) skillId = stage.Skill;
-    myWeapon->Discharge();  // It has an energy of its own, which the strike costs.
+    myWeapon->Discharge();  // The weapon has an energy of its own, which the strike costs.
     myCaster.StartCast(SkillOf(skillId), aim, myWeapon.get());
   });
 }

@@ -204,7 +204,7 @@ void Fighter::Refresh() {
 
 // Called just before the fighter leaves the match.
 void Fighter::Removing() {
-  DropAll();
+  DropAll();  // first, as in Die
   EndAll();
   std::erase(match.fighters, this);
 }
@@ -288,7 +288,7 @@ void Fighter::Hurt(int32_t damage, const Hazard& by) {
 // Those who have a share in the fighter's fall, the killer last. It forgets them.
 std::vector<Attacker> Fighter::TakeAttackers() {
   auto attackers = std::exchange(myAttackers, {});
-  // It may have been healed. Then the blows have taken more than its health.
+  // The fighter may have been healed meanwhile. Then the blows have taken more than its health.
   int32_t allDamage = 0;
   for (auto& attacker : attackers) allDamage += attacker.damage;
   auto fatalDamage = static_cast<float>(std::max({1, allDamage, self.GetProp(PropType::MaxHp)}));
@@ -326,7 +326,7 @@ void Fighter::Die(const Blow* blow, const Body* by) {
   if (killer && IsFoeOf(*killer))
     killer->self.AddAnger(Formula::GetKillAnger(killer->self.PropDict, before), /*fireAddAnger=*/true);
   if (!blow || blow->skill.AddDieAnger) self.AddAnger(Formula::GetDieAnger(self.PropDict), /*fireAddAnger=*/true);
-  DropAll();
+  DropAll();  // before EndAll, as the end of his own actions doesn't take the things from him
   EndAll(/*but=*/{Type::Die});
 
   if (blow && blow->weapon && blow->source.seat && seat)
@@ -361,6 +361,7 @@ void Fighter::FillAnger() {
 }
 
 void Fighter::ReceiveGear(int32_t classId) {
+  // It appears where he stands, and lies there if he has no use for it.
   auto& thing = match.Spawn(classId, Pos());
   if (auto* arm = dynamic_cast<WeaponBody*>(&thing))
     arm->GiveTo(*this, /*picked=*/false);
@@ -371,6 +372,7 @@ void Fighter::ReceiveGear(int32_t classId) {
 void Fighter::DropAll() {
   for (auto* arm : {weapon, spareWeapon})
     if (arm) arm->Drop(match.RandomPositionNear(Pos(), /*radius=*/1));
+  // A copy of the list, as Drop takes the things from it.
   for (auto* thing : std::vector(carried)) thing->Drop(match.RandomPositionNear(Pos(), /*radius=*/2));
 }
 
@@ -393,7 +395,7 @@ void Fighter::Relive(const Pose& pose) {
 }
 
 void Fighter::Reset(const Pose& pose) {
-  for (auto* thing : std::vector(carried)) match.Remove(*thing);
+  for (auto* thing : std::vector(carried)) match.Remove(*thing);  // what he wears, and the items in his bag
   EndSilently(Type::Die);  // Clients end it themselves when they hear that he is back.
   // He keeps his weapons, and whoever has lost his link is still shown as away.
   EndAll(/*but=*/{Type::ArmWeapon, Type::SpareWeapon, Type::Offline});

@@ -1,4 +1,5 @@
-// The part of Fighter for what its player or robot does with the buttons: skills, weapons, and catching a foe.
+// The part of Fighter for what its player or robot does with the buttons: skills, weapons, and catching a foe. The
+// results of type int32_t are error codes, 0 for what has been done.
 
 #include "model/action_path.h"
 #include "model/formula.h"
@@ -187,7 +188,7 @@ int32_t Fighter::ThrowOrPickUp(const Aim& aim) {
     return 0;
   }
   if (!weapon->IsWhole()) return ErrCode::WEAPON_ACTION_DISCARD;
-  EndAction(Type::Hide);
+  EndAction(Type::Hide);  // Whoever throws is seen again.
   weapon->Throw(weapon->info.ThrowInfo.AutoAim ? Assist(aim, weapon->ThrowDist(), weapon) : aim);
   return 0;
 }

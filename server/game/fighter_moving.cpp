@@ -1,4 +1,5 @@
-// The part of Fighter for how it gets from place to place: by itself, on a mount, or carried by others.
+// The part of Fighter for how it gets from place to place: by itself, on a mount, or carried by others. What a client
+// asks for returns an error code, 0 when it has been done.
 
 #include "model/action_path.h"
 #include "model/character_actions.h"
@@ -186,7 +187,7 @@ bool Fighter::GoTo(Vector3 place, float pace) {
   if (mount) return Drives() && mount->GoTo(place, pace);
   if (!Can(Type::NavMove) || self.GetProp(PropType::Speed) <= 0) return false;
 
-  // It may be on its way there already.
+  // The fighter may be on its way there already.
   auto speed = static_cast<int32_t>(static_cast<float>(self.GetSpeed()) * pace);
   if (auto* walking = Doing(Type::NavMove)) {
     auto& walk = walking->record.To<NavMoveActionEntity>();
@@ -298,6 +299,7 @@ int32_t Fighter::Ride(Fighter& other, int32_t seatIndex, float seconds) {
         it.RiderStatusCookie = riderStatus;
         it.Seat = seatIndex;
       },
+      // Without a time from the caller (-1) the mount's own limit counts, if it has one.
       seconds < 0 && settings.RideTime > 0 ? settings.RideTime : seconds);
   seats->AddRider(seatIndex, Id(), ride.Cookie());
   mount = &other;

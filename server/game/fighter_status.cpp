@@ -95,7 +95,7 @@ Action* Fighter::UndergoPush(const Ref<KnockBackActionEntity>& push, const Fight
 // one would have hurt next; 0 when there is none.
 int32_t Fighter::RenewRunning(ActionEntity& record) {
   int32_t nextDamageTime = 0;
-  for (auto& running : List(self.ActionHandler->Actions)) {
+  for (auto& running : List(self.ActionHandler->Actions)) {  // a copy, as one may end below
     auto* before = running->ActionId == record.ActionId ? FindAction(running->Cookie) : nullptr;
     if (!before) continue;
     nextDamageTime = before->nextDamageTime;
@@ -255,7 +255,7 @@ void Fighter::LetStatusAct(Action& action, const Ref<StatusActionEntity>& status
     };
   }
   if (auto other = status.As<TransferSkillActionEntity>()) {
-    // It ends a moment early, by a message of its own: the effect at its end needs the place.
+    // The status ends a moment early, by a message that tells the place: the effect at its end needs that.
     action.onStep = [this, other, duration](float seconds) {
       if (seconds + kStepTime < duration) return kGoesOn;
       EndAction(other->Cookie, /*broken=*/false, EndInfoHere());
@@ -347,7 +347,8 @@ bool Fighter::StartReborn(const Blow* blow) {
   auto* reborn = Doing(Type::Reborn);
   if (!reborn) return false;
   int32_t health = reborn->record.To<RebornActionEntity>().RebornHP;
-  // It keeps what it holds and wears, with the shields that come of that, and a boss is as hard to move as before.
+  // The fighter keeps what it holds and wears, with the shields that come of that, and a boss is as hard to move as
+  // before.
   EndAll(/*but=*/{Type::ArmWeapon, Type::SpareWeapon, Type::WearAccessory, Type::Shield, Type::SuperArmor});
 
   auto& fall = AddStatus(Filled<FakeDieStartActionEntity>([&](auto& it) {

@@ -230,7 +230,7 @@ void GameService::SendHeldResult(int32_t playerId, bool withOwn) {
   held.outcome = nullptr;
 }
 
-// The player's client can't show the result any more, so he is told in another way.
+// The player's client can't show the result any more, so MatchRewards sends it by mail.
 void GameService::GiveUpHeldResult(int32_t playerId) {
   auto* found = myHeldResults.Find(playerId);
   if (!found) return;
@@ -261,7 +261,7 @@ void GameService::Step() {
   LetRobotsPlayForEndedClients();
   for (auto* match : Matches()) {
     bool works = Guard([&] { match->CatchUp(LocalServer::Now()); });
-    if (!works) match->Finish(sim::kDraw);  // It has failed before its start. What fails later is only logged.
+    if (!works) match->Finish(sim::kDraw);  // The match has failed before its start. What fails later is only logged.
   }
   std::erase_if(myMatches, [](auto& match) { return match->CanBeDeleted(); });
 }

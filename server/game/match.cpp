@@ -221,6 +221,7 @@ void Match::AnnounceTogether(const std::function<void()>& act) {
 }
 
 void Match::AnnounceAction(int32_t entityId, const Ref<ActionEntity>& action) {
+  // Only AnnounceTogether gathers the actions, to send them in one message.
   if (!myActionsToAnnounce) {
     Announce<ActionMsg>(MsgType::GAME_ACTION, [&](auto& msg) {
       msg.EntityId = entityId;
@@ -260,7 +261,7 @@ Fighter& Match::SpawnHero(Seat& seat, int32_t classId, const Pose& start) {
 }
 
 bool Match::TakeOffMap(Body& body) {
-  if (body.gone) return false;  // It was removed before.
+  if (body.gone) return false;  // The body was removed before.
   body.gone = true;
   body.Removing();
   std::erase(targets, &body);

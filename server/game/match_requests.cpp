@@ -1,5 +1,6 @@
 // Answers what players ask for during a match, whatever its mode: to move, strike, throw, pick up, buy and wave. What
-// only one mode knows is answered beside that mode's rules.
+// only one mode knows is answered beside that mode's rules. An answer of type int32_t is an error code, or 0 when the
+// request has been done.
 
 #include "collection/collection_manager.h"
 #include "model/game_entity_manager.h"
@@ -293,7 +294,7 @@ COMMAND(GAME_BUY_ITEM, Buy)
 // only.
 static void StartForReply(Seat& seat, const List<MyActionType>& types, const std::function<void()>& step) {
   seat.typesInReply = types;
-  Guard(step);
+  Guard(step);  // If it fails, the list must be emptied all the same.
   seat.typesInReply.clear();
 }
 
@@ -366,7 +367,7 @@ static Fighter& RequireFighter(Seat& seat) {
 static void AnnounceToOthers(Match& match, Seat& seat, int32_t type, const Ref<GameMessageData>& msg) {
   // Announce leaves out who has no link.
   auto link = std::exchange(seat.link, nullptr);
-  Guard([&] { match.Announce(type, msg); });
+  Guard([&] { match.Announce(type, msg); });  // If it fails, he must get his link back all the same.
   seat.link = link;
 }
 
@@ -435,6 +436,7 @@ static void AnnounceToy(const Fighter& fighter, int32_t toyId, const Body& body)
 static void PlaceToy(OwnHero hero, const UseGameToyRequest& req) {
   auto& fighter = hero.fighter;
   auto& match = fighter.match;
+  // Some toys are weapons, which anybody can take up.
   auto toy = GameEntityManager::GetInfo<GameToyInfo>(req.ToyId);
   auto weapon = GameEntityManager::GetInfo<WeaponInfo>(req.ToyId);
   Require(toy || (weapon && weapon->ToyInfo), ErrCode::GAME_TOY_LIMIT_GAME);

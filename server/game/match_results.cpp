@@ -84,7 +84,7 @@ void Match::CreditAttacker(const Attacker& attacker, Fighter& dead, bool isKille
     // Helping brings half, and a monster a third of what a player does.
     gain.Exp = (kExp + kExpPerLevel * dead.self.Level) / (isKiller ? 1 : 2) / (dead.seat ? 1 : 3);
     gain.Money = isKiller ? mode->KillMoney(dead) : 0;
-    gain.UseGlobalEffect = false;  // That is the one for whoever picks something up.
+    gain.UseGlobalEffect = false;  // The global effect is for whoever picks something up.
   });
 }
 
@@ -227,6 +227,7 @@ void Match::SendResult(Seat& seat, const MatchResult& result) {
   msg->Fingerprint = result.fingerprint;
 
   PlayerResult share{service.server->GetPlayerToChange(seat.Id()), result, line, *msg};
+  // The services add his rewards to `msg`. He gets his result even if one of them fails.
   Guard([&] { service.OnPlayerResult(share); });
   if (seat.link) return service.SendPlayerResult(seat.Id(), info.Name, msg);
 
@@ -266,6 +267,7 @@ void Match::Finish(int32_t winFaction) {
   myReplay->Note(MsgType::GAME_GAME_COMPLETE, Now() - game->RelativeStartTime, *outcome);
   StoreReplay(result);
 
+  // Who has won comes first. To a player whose own result will have to wait, the service sends both later.
   for (auto* group : {&seats, &mySpectators})
     for (auto& seat : *group) service.SendMatchOutcome(*this, seat, outcome);
   std::vector<Seat*> all;

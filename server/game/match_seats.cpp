@@ -57,6 +57,7 @@ void Match::FillSeats() {
 
   for (int32_t faction = 0; faction < factions; ++faction) {
     if (!NeedsRobots(faction)) continue;
+    // So many seats stay empty, as no side may have more than `factionSizeLimit` players.
     int32_t keptFree =
         order.factionSizeLimit > 0 ? std::max(0, info.FactionPlayerCount[faction] - order.factionSizeLimit) : 0;
     while (freeSeats(faction) > keptFree) {
@@ -112,6 +113,7 @@ bool Match::AddRobot(int32_t faction, int32_t teamId) {
     bool isOrdered = std::ranges::count(order.seats, id, &MatchOrder::OrderedSeat::playerId) > 0;
     if (SeatOf(id) || isOrdered) continue;
     if (IsOfGuild(*service.server, id, rivalGuildId)) continue;
+    // How far his rank is from the wanted one. When any rank will do, all come equally often.
     int32_t difference = wantedRank ? service.server->GetPlayer(id).Rank - *wantedRank : 0;
     candidates.push_back(id);
     weights.push_back(1 + 1000 / (1 + difference * difference));  // Sample players of a similar rank come more often.
@@ -186,6 +188,7 @@ void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRe
     bool isRanked = order.listType == GameListType::Ranking;
     record->Style = player.GetGameStyleInfo(info.ClassId)->GetNextStyle(player.Rank, isRanked);
   }
+  // In a match between guilds a robot belongs to that of its side.
   if (!isRealPlayer && order.guildIds.HasIndex(faction)) record->GuildId = order.guildIds[faction];
   if (auto played = player.DataGameRecord.Get(info.ClassId))
     record->GameConWinCount[info.ClassId] = played->ConWinCount;
@@ -214,6 +217,7 @@ void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRe
   // EndChoice tells the clients of the first hero only.
   for (int32_t slot = seat.lineUp.Count() - 1; slot > 0 && !isRealPlayer; --slot)
     SetHero(seat, slot, seat.lineUp[static_cast<size_t>(slot)], /*experienceCardId=*/0);
+  // Whoever has nothing more to choose is done with it at once.
   if (!isRealPlayer || info.AutoSelectCharacter || !HasHeroChoice(seat)) EndChoice(seat);
 }
 
@@ -305,7 +309,7 @@ void Match::SendWholeMatch(Seat& seat) {
     if (seat.isSpectator && watchesMate) SendTo(&seat, MsgType::GAME_SWITCH_OBSERVE, other.ObservedCharacterMsg());
   }
 
-  constexpr ptrdiff_t kMostEntitiesInMessage = 40;
+  constexpr ptrdiff_t kMostEntitiesInMessage = 40;  // A message with all of them could be too long.
   auto entities = EntityRecords();
   for (auto first = entities.begin(); first != entities.end();) {
     auto end = first + std::min(kMostEntitiesInMessage, entities.end() - first);
@@ -370,6 +374,7 @@ void Match::Disconnect(Seat& seat) {
   // The count-down is cancelled, so that the player can be back for the start.
   if (phase != Phase::CountDown) return;
   phase = Phase::Choosing;
+  // With HasWait the heroes run about in a camp before the start, so they stay there.
   if (!info.HasWait) ClearLineUp();
   seat.choiceDeadline = Now() + ToMilliseconds(kTimeToReconnect);
   game->RelativeWaitCountTime = 0;
@@ -470,6 +475,7 @@ int32_t Match::ChooseHero(Seat& seat, int32_t id, int32_t slot) {
   int32_t heroOrSkinId = isCard ? item->CharacterId : id;
   auto hero = GameEntityManager::GetInfo<CharacterInfo>(heroOrSkinId);
   if (!hero || !hero->IsPlayer) return ErrCode::GAME_CHARACTER_NOT_ACTIVED;
+  // A hero can stand in the line-up only once, also in another skin.
   for (int32_t other = 0; other < seat.lineUp.Count(); ++other) {
     bool isTaken = other != slot && HeroOf(seat.lineUp[static_cast<size_t>(other)]) == item->CharacterId;
     if (isTaken) return ErrCode::GAME_CHARACTER_NOT_ACTIVED;
@@ -513,6 +519,7 @@ int32_t Match::ConfirmChoice(Seat& seat) {
 }
 
 void Match::CancelNewChoice(Seat& seat) {
+  // Without a hero in the match there is none that he could keep, so his choice goes on.
   if (!seat.fighter) return;
   // A line-up of several heroes stays as he has left it.
   if (seat.lineUp.size() == 1) SetHero(seat, /*slot=*/0, seat.fighter->ClassId(), seat.experienceCardId);

@@ -72,6 +72,7 @@ void Shop::ChangeGoods() {
 void Shop::RestockPads(Match& match) {
   auto pads = match.All<Shop>();
   std::erase_if(pads, [](Shop* shop) { return !shop->entity.As<AutoStoreEntity>(); });
+  // All lists are emptied before the first pad is filled, as two opposite pads share one.
   for (auto* pad : pads) {
     pad->myDeliveries->clear();
     pad->myDeliveriesTaken = 0;

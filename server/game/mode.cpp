@@ -110,7 +110,7 @@ void Mode::Award(Fighter& fighter, int32_t points) {
 
 // Adds a monster that a robot steers. The more extra levels it gets, the stronger it is.
 Fighter& Mode::AddMonster(int32_t classId, Vector3 pos, int32_t extraLevels, const AIInfo& settings) {
-  Pose start{match.ground.Nearest(pos), Facing(-pos)};  // It looks to the middle of the map.
+  Pose start{match.ground.Nearest(pos), Facing(-pos)};  // The monster looks to the middle of the map.
   auto& monster = match.Add<Fighter>(classId, start, Fighter::kMonsterFaction);
   Raise(monster, extraLevels);
   monster.SetRobotControl(true);
@@ -122,7 +122,7 @@ void Mode::Raise(Fighter& monster, int32_t levels) {
   if (levels <= 0) return;
   monster.Gain([&](auto& gain) {
     gain.Level = levels;
-    gain.UseGlobalEffect = false;  // That is the one for whoever picks something up.
+    gain.UseGlobalEffect = false;  // The global effect is for whoever picks something up.
   });
 }
 

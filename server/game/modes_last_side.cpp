@@ -85,7 +85,7 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
   void MatchStarted() override {
     constexpr float kTimeBeforeRing = 60;
     LastOne::MatchStarted();
-    // It closes around the middle of the map.
+    // The ring closes around the middle of the map.
     match.After(kTimeBeforeRing, [this] { match.Spawn(Ids().ClosingRing, /*pos=*/{}); });
   }
   void Step() override { CountOut(); }
@@ -132,7 +132,7 @@ MODE(FreeFight)
 // Flies over the island. Players jump when they like, robots at a random moment, and the rest at the end.
 class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
  public:
-  // It flies in a random direction, and passes the middle of the island by `MaxOffset` metres at most.
+  // The plane flies in a random direction, and passes the middle of the island by `MaxOffset` metres at most.
   Plane(Match& match, int32_t classId) : BodyOf(match, classId, {}, Quaternion::Euler(0, match.Random(0, 360), 0)) {
     Vector3 middle = info.Center + Rot() * Vector3{match.Random(-info.MaxOffset, info.MaxOffset), 0, 0};
     self.StartPos = middle - Ahead(Rot()) * info.Radius;
@@ -154,6 +154,7 @@ class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
     });
     ride.onStep = [this, &fighter, robotsJump = match.Random(0.1f, 0.9f)](float) {
       fighter.Place(Pos());
+      // A player can jump at any time, but does so at the end of the flight at the latest.
       if (FlownShare() >= (fighter.robot ? robotsJump : 1)) Jump(fighter);
       return kGoesOn;  // Jump ends it.
     };
@@ -250,6 +251,7 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
         .to = place, .within = 0.4f * radius, .sight = std::max(kLeastSight, kSightASecond * (time - kCalmTime))};
   }
 
+  // The player leaves the plane. Returns an error code, 0 when he has.
   int32_t JumpOut(OwnHero hero) {
     auto& fighter = hero.fighter;
     if (!fighter.Doing(Type::RidePlane)) return ErrCode::CHARACTER_NOT_IN_PLANE;
@@ -382,6 +384,7 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
     if (seat.fighter && !myOffers.Get(seat.fighter->Id()).empty()) SendOffer(*seat.fighter);
   }
 
+  // The player picks one of the weapons from which he may choose when he is back. Returns an error code, 0 when he has.
   int32_t TakeOfferedWeapon(OwnHero hero, const IntRequest& req) {
     auto& fighter = hero.fighter;
     if (!myOffers.Get(fighter.Id()).contains(req.Val)) return ErrCode::ITEM_NOT_EXIST;

@@ -86,7 +86,7 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
     }
     Mode::FighterDied(dead, killer);
     auto data = killer ? game.MonsterKillRecorder->GetGameData(killer->self) : nullptr;
-    if (!data) return;
+    if (!data) return;  // No player's hero has killed it.
     ++(IsBoss(dead) ? data->BossKillCount : data->KillCount);
     Award(*killer, 1);
   }

@@ -199,6 +199,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
 
   // ---- the action button: plants or defuses while it is held
 
+  // Returns an error code, 0 when the button does something here.
   int32_t PressActionButton(Fighter& fighter) {
     if (!CanPlantOrDefuse(fighter)) return ErrCode::C4_NO_HIT;
     myHoldButton.Add(fighter.PlayerId());
@@ -369,7 +370,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
 
   // ---- the round
 
-  // It begins with some seconds in which the players can only buy.
+  // A round begins with some seconds in which the players can only buy.
   void StartRound() override {
     Rounds::StartRound();
     auto timeToBuy = static_cast<float>(info.FreezonTime);
@@ -608,6 +609,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
     myBall = &match.Add<WeaponBody>(info.BallClassID, info.BallPos, Quaternion::Identity());
     myCarrier = nullptr;
     myPasser = nullptr;
+    // All rounds share the time of the match. It stands still between them.
     AnnounceClock(MsgType::GAME_BALL_START, myRound == 1 ? info.TotalTime : myTimeLeft);
   }
 
@@ -619,7 +621,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
     for (int32_t side : {0, 1}) {
       auto& gate = *info.Gate[static_cast<size_t>(side)];
       bool isIn = myCarrier && !isHigh && Touches(gate, GateOf(side), Quaternion::Identity(), myBall->Pos());
-      if (isIn) return Goal(/*faction=*/1 - side);
+      if (isIn) return Goal(/*faction=*/1 - side);  // `side` defends this gate, so the other one gets the point.
     }
 
     bool hasTimeLeft = info.TotalTime <= 0 || myTimeLeft > 0;  // Without a TotalTime the score alone ends the match.
@@ -650,7 +652,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
     auto* last = myCarrier;
     myCarrier = &carrier;
     myPasser = last && !last->IsFoeOf(carrier) ? last : nullptr;
-    if (!last || myPasser) return;
+    if (!last || myPasser) return;  // He has taken it from nobody.
 
     ++carrier.seat->data->Steal;
     match.AnnouncePlayerData(*carrier.seat);
@@ -670,7 +672,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
       match.AnnouncePlayerData(*myPasser->seat);
     }
 
-    // It may have been carried into the goal, or kicked.
+    // The ball may have been carried into the goal, or kicked.
     myBall->Drop(myBall->Pos());
     myBall->EndAction(Type::WeaponFly, myBall->EndInfoHere());
     match.Announce(MsgType::GAME_BALL_GOAL, List{myCarrier->Id(), myCarrier->self.WinActionId, faction});

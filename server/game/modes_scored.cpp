@@ -75,6 +75,7 @@ class TeamStar : public ModeOf<GameTeamStar, GameInfoTeamStar> {
  private:
   int32_t StarsOf(const Fighter& fighter) const { return game.StarRecorder->GetGameData(fighter.self)->StarCount; }
 
+  // `stars` is below 0 when the fighter loses some.
   void AddStars(Fighter& fighter, int32_t stars) {
     auto data = game.StarRecorder->GetGameData(fighter.self);
     // Nobody holds more than `CompleteStar`. With that many he wins for his side if he lives through a count-down.

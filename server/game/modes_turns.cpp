@@ -64,6 +64,7 @@ class GuildInTurn : public ModeOf<GameGuildInTurn, GameInfoGuildInTurn, InTurn> 
   }
 
   // The players of a side come in the order of their seats, as the clients show the queue.
+  // Null when all of them have had their turn.
   Fighter* EnterNext(int32_t faction) {
     Seat* next = nullptr;
     for (auto& seat : match.seats) {

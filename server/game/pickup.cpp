@@ -37,8 +37,10 @@ bool Pickup::CanBeTakenBy(const Fighter& fighter) const {
   if (!fighter.seat || !match.mode->MayTake(fighter, *this)) return false;
 
   auto item = entity.As<ItemEntity>();
-  if (!item) return !fighter.self.IsAccessoryDiscard(ClassId());  // One that he wears may keep it off.
+  if (!item) return !fighter.self.IsAccessoryDiscard(ClassId());  // What he wears may exclude it.
+  // FindBagIndex returns -1 when the bag is full.
   if (item->ItemInfo()->InBag) return match.info.HasBag && fighter.self.FindBagIndex(*entity) >= 0;
+  // Bullets are only for fighters with a gun.
   bool hasGun = fighter.weapon && fighter.weapon->entity.As<WeaponWithBulletEntity>();
   return hasGun || !entity.As<ItemBulletEntity>();
 }
@@ -145,7 +147,7 @@ void Pickup::Hold(Fighter& fighter, Action& action, std::function<void()> undo) 
 }
 
 void Pickup::Wear(Fighter& fighter) {
-  for (auto* worn : std::vector(fighter.carried))
+  for (auto* worn : std::vector(fighter.carried))  // a copy, as Drop takes them from the list
     if (Displaces(ClassId(), worn)) worn->Drop(BehindHim(fighter));
 
   auto& accessory = entity.To<AccessoryEntity>();
@@ -191,7 +193,7 @@ void Pickup::Pack(Fighter& fighter, int32_t cell) {
   });
 }
 
-// It is worn or in a bag. The end of that action takes it from its owner, see Hold.
+// The thing is worn or in a bag. The end of that action takes it from its owner, see Hold.
 void Pickup::Drop(Vector3 pos) {
   Place(pos);
   EndAction(Type::AccessoryWeared, EndInfoHere());
@@ -224,6 +226,7 @@ float Pickup::Appeal(const Fighter& robot) const {
   auto buff = entity.As<ItemPassiveBuffEntity>();
   // The numbers are metres that the robot would walk for it. The weaker it is, the more it wants health.
   if (buff && buff->ItemPassiveBuffInfo()->Hp > 0) return 22 * (0.9f - robot.self.HpPercent());
+  // Any other item is worth less than an accessory.
   return entity.As<ItemEntity>() ? 6 : 16;
 }
 

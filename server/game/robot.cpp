@@ -117,6 +117,7 @@ Fighter* Robot::ChooseFoe(const std::optional<Errand>& errand) const {
 
     float cost = Distance(me.Pos(), other->Pos()) + kFullHealthCost * other->self.HpPercent();
     if (isSpecial) cost -= kGrudge;
+    // Nothing hurts this one now, so others come first.
     if (other->Doing(Type::Invincible)) cost += kGrudge;
     if (cost >= leastCost) continue;
     best = other;
@@ -153,7 +154,7 @@ void Robot::FinishWhatItHolds(Fighter* foe) {
 bool Robot::Dodge() {
   if (!me.seat) return false;        // Monsters don't care.
   constexpr float kMargin = 0.3f;    // The mark's edge counts as within it.
-  constexpr float kStepsOut = 0.5f;  // It goes so far beyond that.
+  constexpr float kStepsOut = 0.5f;  // The robot goes so far beyond that.
   for (auto* cast : match.All<Cast>()) {
     float blowRadius = cast->Threat(me);  // 0 if it won't hurt this robot
     float radius = blowRadius + me.info.BodyRange + kMargin;
@@ -242,7 +243,7 @@ bool Robot::TryThrow(Fighter& foe, float gap) {
   bool returns = me.weapon->info.ThrowInfo.ReboundActionId > 0;
   float chance = 0.02f;
   if (gap < me.AttackSkill().MaxRange)
-    chance = 0;  // It can strike with it.
+    chance = 0;  // The robot can strike with the weapon.
   else if (returns)
     chance = 0.4f;
   else if (foe.self.HpPercent() < 0.2f)
@@ -455,7 +456,7 @@ void Robot::FollowErrand(const Errand& errand) {
     Go(corner);
     return;
   }
-  if (match.Now() < myNextStep) return;  // It stands still for a moment.
+  if (match.Now() < myNextStep) return;  // Between two walks the robot stands still for a moment.
   myNextStep = match.Now() + ToMilliseconds(match.Random(0.8f, 2.2f));
   Go(match.RandomPositionNear(corner, errand.within));
 }
@@ -471,7 +472,7 @@ void Robot::Roam() {
   }
   if (Distance(me.Pos(), myRoamPlace) > 1 && Go(myRoamPlace)) return;
 
-  // It is there, or can't get there. The next thought leads it to another place.
+  // The robot is there, or can't get there. The next thought leads it to another place.
   auto& places = match.info.AiInfo.RoamPosList;
   myRoamPlace = places.empty() ? match.RandomPositionNear(me.Pos(), /*radius=*/10)
                                : places[static_cast<size_t>(match.RandomBelow(places.Count()))];
@@ -509,6 +510,7 @@ void Robot::Kick(Vector3 to, bool high) {
   // The longer it holds the button, the farther the ball flies.
   // The kick is the only step of the ball's skill.
   auto& kick = me.AttackSkill().TriggerList[0].To<StInfoChargeShoot>();
+  // With one step more the ball surely flies `MinDist` metres. A shorter kick would count as a tap.
   float holdTime = std::max(kick.MinDist, Distance(me.Pos(), to)) / kick.ChargeSpeed + kStepTime;
   myKickTarget = to;
   me.PressAttack(aim);

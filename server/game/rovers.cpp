@@ -30,7 +30,7 @@ class Rover : public BodyOf<Entity, Info> {
     auto& track = *AnimationManager::GetAnimationData(trackName);
     float trackLength = track.GetTotalTime();
     myTrackTime = std::fmod(trackTime, turnsBack ? 2 * trackLength : trackLength);
-    float timeOnTrack = trackLength - std::abs(trackLength - myTrackTime);  // It sinks again on the way back.
+    float timeOnTrack = trackLength - std::abs(trackLength - myTrackTime);  // On the way back this sinks again.
     this->Place(track.Sample(timeOnTrack).pos);
     if (hurts && !this->match.peace) HitFighters(SkillOf(skillId));
   }
@@ -161,7 +161,7 @@ class Boulder : public Rover<BallEntity, BallInfo> {
   }
 
   void TakeBlow(const Blow& blow) override {
-    AnnounceHit(blow, /*value=*/0);  // It can't be damaged.
+    AnnounceHit(blow, /*value=*/0);  // The ball can't be damaged.
     self.Moving = true;
     self.RelativeStartTime = match.Now();
     match.Announce<BallRollMsg>(MsgType::GAME_BALL_ROLL, [&](auto& msg) {

@@ -254,7 +254,7 @@ Body& SpawnBody(Match& match, int32_t classId, Vector3 pos, Quaternion rot) {
   if (auto* rover = SpawnRover(match, classId, pos, rot)) return *rover;
   if (InfoAs<ActionBattleInfo>(classId)) return match.Add<Target>(classId, pos, rot);
   if (auto* area = SpawnArea(match, classId, pos, rot)) return *area;
-  return match.Add<Body>(classId, pos, rot);  // It only stands there.
+  return match.Add<Body>(classId, pos, rot);  // Anything else only stands there.
 }
 
 // ---- toys

@@ -78,6 +78,7 @@ int32_t WeaponBody::NextSkill() const {
   if (auto gun = entity.As<WeaponWithBulletEntity>()) {
     int32_t lastBulletSkill = gun->TryGetLastBulletSkillId();
     int32_t mostBullets = Formula::MAX_BULLET(gun->BulletInfo()->Bullet, Props());
+    // `Bullet` is the share of the magazine that is left, in fixed point.
     int64_t bullets = int64_t{mostBullets} * gun->Bullet / Formula::FLOAT_SCALE;
     if (lastBulletSkill > 0 && bullets == 1) return lastBulletSkill;
   }
@@ -101,7 +102,8 @@ void WeaponBody::GiveTo(Fighter& fighter, bool picked) {
   }
   for (auto type : {Type::WeaponFly, Type::Drifting, Type::WeaponBelongFaction}) EndAction(type);
 
-  // One action runs on the fighter and one on the weapon. Each ends the other.
+  // One action runs on the fighter and one on the weapon. The end of the weapon's takes it out of his hand, and ends
+  // the fighter's, too (`armed.onEnd`). The fighter's must not be ended alone.
   owner = &fighter;
   lastOwner = &fighter;
   fighter.weapon = this;
@@ -263,6 +265,7 @@ void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, 
   bool rebounds = back && throwInfo.ReboundActionId > 0;
   int32_t reboundCookie = rebounds ? StartAction(NewAction(throwInfo.ReboundActionId)).Cookie() : 0;
   auto& fly = StartAction(flight);
+  // Called however the flight ends, also when somebody catches the weapon. Only now does the throw wear it down.
   fly.onEnd = [this, flight, reboundCookie](bool) {
     self.Quality -= flight->Cost;
     myFreeSince = match.Now();
@@ -274,6 +277,7 @@ void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, 
     auto pose = PoseAt(*flight, seconds, throwInfo.Offset.y);
     Place(pose.pos);
     Face(rot);  // by which StrikeInFlight turns the shape of its blow
+    // A weapon on its way back doesn't go through portals.
     if (auto exit = back ? std::nullopt : ExitAt(match, pose.pos)) {
       LeavePortal(flight, *exit);
       return kGoesOn;
@@ -307,7 +311,7 @@ void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, 
 
 // Somebody else who holds out his empty hands for it, within reach; null if there is nobody.
 Fighter* WeaponBody::CatcherNear(const Fighter& thrower) const {
-  bool breaks = !IsBall() && (IsSpent() || self.Quality <= ThrowWear());  // It comes to pieces where its flight ends.
+  bool breaks = !IsBall() && (IsSpent() || self.Quality <= ThrowWear());  // It will break where its flight ends.
   if (!info.CanPick || info.CanNotCatch || breaks) return nullptr;
   for (auto* fighter : match.fighters) {
     bool holdsOutHands = fighter->Doing(Type::CatchWeapon) && !fighter->weapon && fighter->info.CanPickWeapon;
@@ -461,7 +465,7 @@ void WeaponBody::Catch(WeaponBody& other) {
   int32_t holding = held.Cookie();
   // The net has lost the other weapon, which now lies at its carrier's feet.
   held.onEnd = [&other](bool) {
-    if (!other.Doing(Type::Catched)) return;  // It was thrown or taken out, which has ended both actions.
+    if (!other.Doing(Type::Catched)) return;  // The other one was thrown or taken out, which has ended both.
     other.LieAt(other.Pos());
     other.EndAction(Type::Catched, other.EndInfoHere());
   };
@@ -477,7 +481,7 @@ void WeaponBody::Catch(WeaponBody& other) {
   inside.onEnd = [this, &other, holding](bool) {
     other.myFreeSince = match.Now();
     std::erase(caught, &other);
-    EndAction(holding);
+    EndAction(holding);  // Does nothing if this action has ended first, and so has ended the other one.
   };
   caught.push_back(&other);
 }
@@ -550,6 +554,7 @@ int32_t WeaponBody::BulletsFiredIn(float seconds) const {
 
 void WeaponBody::SpendBullets(int32_t bullets) {
   auto& gun = entity.To<WeaponWithBulletEntity>();
+  // Like `Bullet`, the share of the magazine that is left, in fixed point.
   int32_t left = Formula::BULLET_COST(bullets, gun.Bullet, gun.BulletInfo()->Bullet, Props());
   bool hasReserve = gun.Clip > 0;
   if (left > 0 || !hasReserve) return SetBullets(gun.Clip, left);
@@ -591,7 +596,7 @@ int32_t WeaponBody::Energy() const {
 void WeaponBody::Discharge() {
   auto& charged = entity.To<WeaponChargeEntity>();
   charged.Enegy = std::max(0, Energy() - charged.ChargeInfo()->SkillEnegy);
-  charged.RelativeEnegyUpdateTime = match.Now();
+  charged.RelativeEnegyUpdateTime = match.Now();  // From then on `Energy` adds what has charged since.
   match.Announce<WeaponEnegyMsg>(MsgType::GAME_WEAPON_ENEGY, [&](auto& msg) {
     msg.WeaponId = Id();
     msg.Enegy = charged.Enegy;
