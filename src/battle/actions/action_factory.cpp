@@ -46,6 +46,7 @@ Map<int32_t, Create> Kinds() {
       ROW(WeaponCatch), ROW(WeaponBelongFaction), ROW(WeaponRebound), ROW(AccessoryWeared), ROW(BubbleCover),
       ROW(BubbleFly), ROW(BubbleNormal), ROW(BubbleScale), ROW(ItemMove), ROW(ItemTrack), ROW(ItemHook),
       ROW(FireballCharge),
+      // records whose action isn't called like them
       Row<PersistenceSkillActionEntity, BaseAction>(),
       Row<EndActionOnStatusActionEntity, StatusAction>(),
       Row<HideRoofActionEntity, RoofHideAction>(),

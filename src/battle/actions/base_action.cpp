@@ -42,6 +42,7 @@ void BaseAction::Init(const Ref<ActionEntity>& entity, MyGameObject* mgo, Action
 
 void BaseAction::StartAction() {
   LogExceptions(*this, "StartAction", [&] {
+    // Both faults are only reported. The action starts all the same.
     if (!myInited) LogUtils::Error("action not inited while start, action = {}", ToString());
     if (myStarted) LogUtils::Error("action started while start, action = {}", ToString());
     myStarted = true;

@@ -47,7 +47,8 @@ void WeaponFlyAction::EndImpl(bool, BaseAction*) {
   myWeapon->OnFlyEnd(*this);
 }
 
-// A transfer has put the weapon elsewhere, and its flight goes on from there.
+// A transfer has put the weapon elsewhere, and its flight goes on from there in the same direction. `record` tells the
+// new start, and how far the weapon flies from there.
 void WeaponFlyAction::UpdatePos(const Vector3&, const Ref<ActionEntity>& record) {
   auto& next = record.To<WeaponFlyActionEntity>();
   myWeaponFlyEntity->Dist = next.Dist;
@@ -130,7 +131,9 @@ void CatchedByWeaponAction::MyWeaponEntity_OnScaleUpdated() {
 }
 
 void CatchedByWeaponAction::EndImpl(bool, BaseAction* nextAction) {
-  // Who is thrown stays where he is, and so does an object whose end the server tells without a place.
+  // An object comes down where the server says; if the client itself ends the action, it comes down where it is. Who is
+  // thrown stays where he is, as his flight begins there, and so does an object whose end the server tells without a
+  // place.
   bool thrown = myCharacter && IsActionOfType(nextAction, MyActionType::KnockFly);
   if (!thrown && (EndPose() || !myEndInfo))
     PlaceAtEnd(*myObject, EndPose(),
@@ -308,7 +311,8 @@ void CatchedWithDamageByWeaponPartAction::StartImpl() {
   if (!myCharacter) return LogUtils::Error("myCharacter is null");
   if (!myWeapon) return LogUtils::Error("myWeapon is null");
   if (!myWeapon->myOwner) {
-    if (myRestored) return;  // The weapon's own actions may be restored after this one.
+    // After a reconnect the weapon may get its owner only after this. The effect is then left out.
+    if (myRestored) return;
     return LogUtils::Error("myWeapon.myOwner is null");
   }
   myEffect = TriggerManager::ExecuteTrigger(myEntity.To<CatchedWithDamageByWeaponPartActionEntity>().DamageEffectId,
@@ -347,6 +351,7 @@ void CharacterPartFlyAction::StartImpl() {
   myEffect = TriggerManager::ExecuteTrigger(record.FlyEffectId, ObjectNode(), myFlyPart);
 }
 
+// Where the part is now. If it flies to an object, its way always leads to where that object is at the moment.
 Vector3 CharacterPartFlyAction::GetPartPos() {
   auto& record = *myFlyActionEntity;
   if (myTarget) record.Rot = RotationTo(record.StartPos, myTarget->node->Position());

@@ -329,6 +329,7 @@ void AttractedAction::StartImpl() {
   myPreCalcTime = FrameTime::now;
   if (auto* weapon = dynamic_cast<Weapon*>(myObject.get())) {
     weapon->ResetNavMask();  // The weapon no longer closes the ground on which it lay.
+    // While it waited to be taken, it may have been drawn in another size (WeaponSpawnTrigger).
     weapon->node->SetLocalScale(1);
   }
 }

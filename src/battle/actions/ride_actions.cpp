@@ -166,7 +166,8 @@ void BeenRideAction::StartImpl() {
   BeenRideActionEntity_OnSeatUpdated(*myBeenRideEntity);
 }
 
-// The riders show the same steps as their mount.
+// The riders show the same steps as their mount. A broken record may list the mount among them; it is left out, as this
+// would call itself for ever.
 void BeenRideAction::HandleSetRunAnim(const Vector3& moveDir, const Vector3& faceDir, float speed) {
   for (int32_t id : myBeenRideEntity->RiderIds)
     if (auto* rider = FindObject<MyCharacter>(id); rider && myCharacter != rider)

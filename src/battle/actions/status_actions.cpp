@@ -46,7 +46,7 @@ void StatusAction::EndImpl(bool, BaseAction* nextAction) {
   }
   myEffect.End();
   myGlobalEffect.End();
-  PlayEffect(myStatusEntity->EndEffectId);
+  PlayEffect(myStatusEntity->EndEffectId);  // also when another status follows
 }
 
 void StatusAction::Release() { myGlobalEffect.End(); }

@@ -115,6 +115,7 @@ void WeaponChargeAction::EndImpl(bool, BaseAction* nextAction) {
 
 // ---- actions of the weapon
 
+// From now on the weapon belongs to this character. If he gets another body, the weapon moves to that.
 void WeaponHeldAction::BindToOwner(int32_t characterId) {
   myCharacter = FindObject<MyCharacter>(characterId);
   myWeapon->SetOwner(myCharacter.get());

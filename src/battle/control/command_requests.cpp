@@ -83,6 +83,7 @@ static Ref<AimAttackBtnRequest> AimAttackBtn(const Vector3& pos, const Quaternio
   return req;
 }
 
+// `drag`: the player has dragged the button to aim. `canceled`: he has let it go where that gives the skill up.
 static Ref<SkillBtnRequest> SkillBtn(const Vector3& pos, const Quaternion& rot, int32_t skillIndex, bool drag = false,
                                      bool canceled = false) {
   auto req = NewPosedRequest<SkillBtnRequest>(pos, rot);

@@ -71,7 +71,7 @@ void SkillBtnJoyStick::DragButton(const Vector3& offset) {
 }
 
 void SkillBtnJoyStick::OnPointerUp() {
-  StopRoutines();
+  StopRoutines();  // After a short press, the small stick doesn't appear any more.
   myButton->SetLocalPosition({});
   myBackground->SetActive(false);
 }

@@ -42,7 +42,7 @@ void MyControlManager::Created() {
 
   OnMove.Add(this, &MyControlManager::ControlManager_OnMove);
   OnTurn.Add(this, [](const Vector3& dir) {
-    if (IsZero(dir))
+    if (IsZero(dir))  // The player has let the stick go.
       Session().StopTurn();
     else
       Session().TryTurn(dir);

@@ -54,6 +54,7 @@ void MyGameTeamArena::EachFrame() {
   bool band = started && size.x > 0 && size.y > 0;
   ShowPoison(/*edges=*/band, /*all=*/started && !band);  // In the end no safe band is left.
   if (!band) return;
+  // SafeCenter is a place on the map, so its y is the z of the world. The poison begins at the two edges of the band.
   myPosionStart->SetPosition({info.SafeCenter.x, 0, info.SafeCenter.y - size.y / 2});
   myPosionEnd->SetPosition({info.SafeCenter.x, 0, info.SafeCenter.y + size.y / 2});
 }
@@ -142,6 +143,7 @@ bool MyGameBall::IsBall(const Ref<GameEntity>& entity) const {
 void MyGameBall::AddBall(const Ref<GameEntity>& entity) {
   if (!IsBall(entity)) return;
   myBall = entity->ObjectAs<Weapon>().get();
+  // In spite of its name, myBallPrefab is the ball's mark on the mini map. Some templates have none.
   if (myBallPrefab) Run(MarkBall(entity));
 }
 

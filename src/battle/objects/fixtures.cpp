@@ -73,7 +73,7 @@ void GameToy::DoAppear() {
 }
 
 void GameToy::DoRemove(bool immediate) {
-  // What falls off the map vanishes without an effect.
+  // What falls off the map vanishes without an effect. This is asked first, as OnRemove drops all actions.
   if (!myActionAgent->IsCurrentActionType(MyActionType::Fall)) PlayOnSelf(DestroyEffectPrefab);
   myActionAgent->OnRemove();
   ActionObject::DoRemove(immediate);

@@ -303,6 +303,7 @@ bool MyCharacter::CanTurn() const {
 
 // Whether the character can face another way than the one that he walks.
 bool MyCharacter::CanMultiJoystick() const {
+  // The weapon in his hand may forbid it, except while it is hidden.
   auto weapon = myEquipAgent->myWeapon;
   if (weapon && !weapon->myMultiJoystick && !myActionAgent->IsCurrentActionType(MyActionType::HideWeapon)) return false;
   // Who is steered by another character can do so only if his kind allows it.

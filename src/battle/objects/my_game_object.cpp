@@ -81,7 +81,7 @@ void MyGameObject::DoStart() {
 
 // The entity has left the match. Its object may stay for a moment, for the effects of its end.
 void MyGameObject::DoRemove(bool immediate) {
-  Guard([&] { OnBeforeRemove(this); });
+  Guard([&] { OnBeforeRemove(this); });  // Even if a listener fails, the object must go.
   myDestroying = true;
   node->Destroy(immediate ? 0 : myDestroyDelay);
   OnRemove(this);

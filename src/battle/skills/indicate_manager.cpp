@@ -76,6 +76,7 @@ void IndicateManager::HandleOnActionEnd(Node*, BaseAction& action, bool) {
 
 // Shows the marks myDelay seconds after a button has been pressed, so that a short press shows none.
 void IndicateManager::ShowIndicateDelay(int32_t skillId, const Btn& btn, const Region& region) {
+  // The marks of the last skill may still wait for its start. They go now.
   if (myDelayHiding) HideIndicate(/*force=*/true);
   myBtn = btn;
   Run(myShowing, ShowLater(skillId, btn, region));

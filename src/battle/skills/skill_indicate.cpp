@@ -128,6 +128,7 @@ void MultiIndicateScaler::SetScale(const Vector3& scale) {
 void MultiIndicateTrackScaler::SetScale(const Vector3& scale) {
   for (size_t i = 0; i < myScaleObjs.size(); ++i) {
     Vector3 toEnd = myLength * scale + myOffsets[i];  // The offset leads from the segment to the mark's origin.
+    // Each segment is 1 unit long in its template, so its scale is its length.
     myScaleObjs[i]->SetLocalScale({1, 1, toEnd.Length()});
     myScaleObjs[i]->SetLocalRotation(Quaternion::LookRotation(toEnd));
   }

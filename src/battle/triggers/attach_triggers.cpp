@@ -285,7 +285,7 @@ void AttachObjectTrigger::CreateObject() {
 
   run.isRegistered = !myNotifyGlobalKey.empty();
   if (run.isRegistered) TriggerManager::Instance()->NotifyAddGlobalObject(*this, myNotifyGlobalKey, &object);
-  if (myShowObjectDelay > 0) object.SetActive(false);
+  if (myShowObjectDelay > 0) object.SetActive(false);  // EachFrame shows it after the delay.
   Node* effectsParent = myUseParentSkill && myParentSkill() ? myParentSkill()->node : node;
   TriggerManager::ExecuteTrigger(myEffectTrigger, /*source=*/&object, /*target=*/&object, effectsParent, myParam(),
                                  this, run.late);

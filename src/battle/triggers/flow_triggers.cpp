@@ -263,7 +263,7 @@ REGISTER_COMPONENT(MultiOffsetTrigger)
 void MultiOffsetTrigger::OnTriggerStart() {
   for (Vector3 offset : myOffsets) {
     auto param = myParam() ? myParam() : TriggerParams::Of();
-    // All share the parameters, so each effect keeps its offset when it starts, before the next one replaces it.
+    // All effects share these parameters. Each reads its offset when it starts, and the next round replaces it.
     param->Set("addition_offset", offset);
     for (auto& prefab : myTriggers) StartChild(prefab, OwnParent(), param);
   }
@@ -282,6 +282,7 @@ struct BoolParamTrigger : BaseTrigger {
 REGISTER_COMPONENT(BoolParamTrigger)
 
 void BoolParamTrigger::OnTriggerStart() {
+  // Another effect has set the flag for the source, or nobody has. This also takes it away, so it counts only once.
   auto flag = TriggerManager::Instance()->FetchGlobalParam(mySource(), myGlobalParamKey);
   if (flag && std::get<bool>(*flag)) StartChild(myTriggerPrefab, OwnParent());
   EndAndDestroy();

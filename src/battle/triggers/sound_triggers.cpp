@@ -137,9 +137,9 @@ bool SoundTrigger::IsMine() const {
   return false;
 }
 
-// When too many sounds play at once, those with the lowest numbers are heard. Far sounds, and those in which the player
-// has no part, go before his own: odd as it looks, it is meant so. The numbers only weigh the reasons against each
-// other.
+// When too many sounds play at once, those with the lowest numbers are heard. Each step below makes a sound more likely
+// to be heard, also that it is far away or that the player has no part in it: odd as it looks, it is meant so. The
+// numbers only weigh the reasons against each other.
 int32_t SoundTrigger::Priority(float dist) const {
   auto& source = *myAudioSource;
   auto me = MeManager::MainCharacter();

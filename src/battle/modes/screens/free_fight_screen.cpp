@@ -101,6 +101,7 @@ void CharacterMoneyRecorder::Init() {
     if (Add(entity)) UpdateRank();
   });
   game.OnRemoveEntity.Add(this, [this](int32_t id) {
+    // The match forgets the entity only after this, so it can still be found.
     if (myRankList.Remove(FindCharacter(id))) UpdateRank();
   });
   UpdateRank();

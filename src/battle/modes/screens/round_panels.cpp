@@ -158,6 +158,7 @@ void C4PlayerPanel::Init() {
   RefreshName();
 }
 
+// Shows which side has which role. It is called again when the sides have switched them.
 void C4PlayerPanel::RefreshName() {
   bool defends = MatchOf<GameTeamC4>().GetRoleType(MeManager::Faction()) == RoleType::CT;
   mySelfRole->sprite = defends ? myCTSprite : myTSprite;

@@ -149,6 +149,7 @@ void GameSoloInTurnUI::Init() {
     }
   }
 
+  // When the player's hero falls, the next one comes as a new entity.
   if (auto me = MeManager::MainCharacter()) me->OnDie.Add(this, &GameSoloInTurnUI::CharacterDieHandler);
   game.OnAddEntity.Add(this, &GameSoloInTurnUI::MainGame_OnAddEntity);
 }
