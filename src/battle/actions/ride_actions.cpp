@@ -223,6 +223,7 @@ void RidePlaneAction::StartImpl() {
   myPlane = FindObject<PlaneObject>(myRideEntity->PlaneId);
   if (!myPlane) return EndNow(/*isBreak=*/true);
   auto& aboard = myPlane->myPlaneEntity()->CharacterList;
+  // The plane's record names the character already if both were received with the match.
   if (!aboard.contains(myObject->myEntity->Id)) aboard.push_back(myObject->myEntity->Id);
   myPlane->OnPosUpdated.Add(this, [this](auto&&) { MyPlane_OnPosUpdated(); });
   myEffect = PlayEffect(myRideEntity->EffectId);

@@ -30,6 +30,7 @@ Routine DragSkillButton::WaitLongPress() {
 }
 
 void DragSkillButton::OnDrag(PointerEvent& event) {
+  // A press that has become a drag stays one, even if the finger comes back.
   if (!IsDown() || (!IsDrag && !IsDraging(&event, myDragThreshold))) return;
   IsDrag = true;
   if (mySkillJoyStick) mySkillJoyStick->OnDrag(event);

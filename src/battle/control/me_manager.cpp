@@ -109,7 +109,7 @@ void MeManager::UnfollowEntity(Ref<FollowInfo>& identity) {
   if (!list) return;
   list->Remove(identity);
   bool isWatched = IsWatched(identity->playerId);
-  identity = nullptr;
+  identity = nullptr;  // The ticket has been used.
   if (isWatched) OnFollowEntityUpdated();
 }
 
@@ -425,6 +425,7 @@ void MeManager::DoAimAttackBtnDown() {
   OperBtnAimAttackDown::DoOperation(pos, rot, weapon->myAimPos);
 }
 
+// The player lets the aimed weapon shoot. Another weapon may be in his hand by now, and then nothing happens.
 void MeManager::DoAimAttackBtnUp() {
   auto* weapon = dynamic_cast<WeaponAim*>(HeldWeapon().get());
   if (!weapon) return;

@@ -134,6 +134,7 @@ void MyControlManager::EachFrame() {
   ReadButtonKeys();
 }
 
+// The arrow keys, or W, A, S and D, work like the stick. Only a change is told, so that they don't disturb the stick.
 void MyControlManager::ReadMoveKeys() {
   using enum KeyCode;
   auto held = [this](const List<KeyCode>& keys) { return IsAnyKeyHeld(keys) ? 1.f : 0.f; };
@@ -312,6 +313,8 @@ void MyControlManager::ControlManager_OnBtnBUp(Pointer e, bool canceled) {
   Session().DoAttackBtnAimUp(myAimPos, canceled || !sameSkill, drag, longPress);
 }
 
+// Tells the server of the press and, if the skill has to be aimed, begins to aim. Some skills are cast by themselves
+// when they have been aimed for too long (DelaySkillUp).
 void MyControlManager::MyControlManager_OnSkillDown(Pointer e, int32_t skillIndex) {
   auto hero = Hero();
   if (!hero) return;

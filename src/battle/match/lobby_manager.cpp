@@ -218,6 +218,7 @@ static void EnterLobby(int32_t) {
 }
 
 void LobbyManager::ExitToLobby(Callback<void()> answered) {
+  // Called with the server's answer.
   auto left = [=](int32_t errCode) {
     answered();
     EnterLobby(errCode);

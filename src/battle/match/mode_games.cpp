@@ -38,6 +38,7 @@ void MyGameTeamArena::ShowPoison(bool edges, bool all) {
   myPosionAll->SetActive(all);
 }
 
+// The size of the safe band `time` seconds after the round began. `started` gets whether there is poison around it yet.
 Vector2 MyGameTeamArena::CalcPosionSize(float time, bool& started) const {
   auto& game = myMatch.To<GameTeamArena>();
   auto area = game.ArenaInfo()->SafeAreaAt(time, game.GameListType);
@@ -82,6 +83,7 @@ void MyGameTeamMine::Game_OnMineCompleteUpdate(int32_t faction) {
   for (auto& character : myCharacters) ShowComplete(character);
 }
 
+// A character whose side has enough gems gets an effect.
 void MyGameTeamMine::ShowComplete(const Character& character) {
   if (auto object = character->ObjectAs<MyGameObject>();
       object && myPreCompleteFaction >= 0 && character->Faction == myPreCompleteFaction)
@@ -125,6 +127,7 @@ void MyGameBall::InitImpl() {
   game.MatchEndEvent.Add(this, &MyGameBall::OnMatchEnd);
   game.OnDefenceSuccess.Add(this, &MyGameBall::OnDefenceSuccess);
 
+  // The teams enter before the start. A player without a hero sees that only when he has chosen one.
   if (game.Started)
     HideEntrance();
   else if (!MeManager::MainCharacter())
@@ -429,6 +432,7 @@ void MyGameGuildInTurn::InitImpl() {
   me.OnSelectCharacterEnd.Add(this, &MyGameGuildInTurn::OnSelectCharacterEnd);
 }
 
+// The player has chosen a hero. That one is loaded, and the one whom he had chosen before goes if nobody else has him.
 void MyGameGuildInTurn::OnSelectCharacterEnd(const Ref<GamePlayerInfo>& player) {
   int32_t before = std::exchange(SelectCharacters[player->PlayerId], player->CharacterClassId);
   UnloadIfUnused(*this, before);

@@ -195,7 +195,7 @@ void MyCharacter::EachFrame() {
 
 // Sets or takes away one reason to hide the character. He is seen while there is none.
 void MyCharacter::SetVisible(bool shown, int32_t reason) {
-  if (!VisibleFlag::SetShown(myHidingReasons, shown, reason)) return;
+  if (!VisibleFlag::SetShown(myHidingReasons, shown, reason)) return;  // He is seen or hidden as before.
   FireVisibleUpdated();
   UpdateVisible();
 }

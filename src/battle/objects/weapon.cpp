@@ -153,7 +153,7 @@ int32_t Weapon::GetWeaponSkinEffectTrigger() const {
 
 // Sets or takes away one reason to hide the weapon. It is seen while there is none.
 void Weapon::SetVisible(bool shown, int32_t reason) {
-  if (!VisibleFlag::SetShown(myHidingReasons, shown, reason)) return;
+  if (!VisibleFlag::SetShown(myHidingReasons, shown, reason)) return;  // It is seen or hidden as before.
   ShowRenderers(Visible());
   Parts::Show(myParticles, Visible());
   FireVisibleUpdated();

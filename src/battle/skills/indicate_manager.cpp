@@ -60,6 +60,7 @@ void IndicateManager::HandleOnActionStart(Node*, BaseAction& action) {
   // The marks may have been hidden since the press, and the button forgotten with them.
   if (!myBtn) myBtn = myPreBtn;
   if (auto indicate = IndicateOf(skill); indicate && indicate->ShowOnSkillStart && myBtn && myBtn->IsDown())
+    // The button is copied, as HideIndicate may clear myBtn meanwhile.
     ShowIndicate(skill->ClassId, Btn(myBtn), SkillPanel::Instance()->myCancelRegion, /*force=*/true);
   myCurrentSkillStart = skill->ClassId;
 }
@@ -206,7 +207,7 @@ void IndicateManager::HideIndicate(bool force) {
   myCurrentSkillId = 0;
   mySkillInfo = nullptr;
   myIndicateInfo = nullptr;
-  myPreBtn = myBtn;
+  myPreBtn = myBtn;  // HandleOnActionStart may show marks for it again.
   myBtn = nullptr;
   myBtnDragData.reset();
   myCancelRegion = nullptr;

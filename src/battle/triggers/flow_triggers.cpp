@@ -93,6 +93,7 @@ REGISTER_COMPONENT(DelayBehaviourTrigger)
 
 void DelayBehaviourTrigger::OnTriggerStart() {
   if (!myTriggerPrefab) LogUtils::Error("DelayBehaviourTrigger, myTriggerPrefab = null, name = {}", node->name);
+  // After a delay EachFrame does this.
   if (!myTriggerPrefab || myDelayTime == 0) Fire();  // Without a template this only ends the effect.
 }
 
@@ -164,6 +165,7 @@ REGISTER_COMPONENT(RandomTrigger)
 
 void RandomTrigger::OnTriggerStart() {
   run.child = StartChild(PickByWeight(myWeights, myTriggers), OwnParentElseSelf(), run.late);
+  // The chosen effect may be over already. Otherwise this one waits for its end.
   if (KeepRunningIf(run.child && !run.child->myEnd))
     run.child->OnDestroyEvent.Add(this, [this](TriggerInfo&) { EndAndDestroy(); });
 }

@@ -41,6 +41,7 @@ static bool IsOut(const CharacterEntity& character) {
   return IsDead(character) || (player && player->Leave);
 }
 
+// How many sides the match has. `onlyLeft`: without those of whom nobody fights any more.
 int32_t GameFreeFightUI::CountSides(bool onlyLeft) const {
   Set<int32_t> factions;
   for (auto& character : AllCharacters()) {

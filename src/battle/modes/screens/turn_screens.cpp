@@ -436,6 +436,7 @@ void GameGuildInTurnWaitUI::UpdateImage() {
   myGrayUI->SetGray(TurnOf(*myGamePlayerInfo) == Turn::Fallen);
 }
 
+// Shows whether the player waits, is about to enter or has fallen. True if he is about to enter.
 bool GameGuildInTurnWaitUI::UpdateStatus() {
   auto me = MeManager::MainCharacter();
   bool dead = me && IsDead(*me->myCharacterEntity());
