@@ -66,6 +66,7 @@ Ref<BaseAction> ActionUtils::CreateActionByEntity(const Ref<ActionEntity>& entit
     LogUtils::Error("Unknown action type, entity: {}", entity->GetClass().name);
     return nullptr;
   }
+  // Templates may leave this empty. It is then found when the agent gets its first action.
   if (!aa.myObject) aa.myObject = aa.node->Get<MyGameObject>();
   auto action = (*create)();
   action->Init(entity, aa.myObject.get(), aa);

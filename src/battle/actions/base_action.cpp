@@ -6,6 +6,7 @@
 
 namespace {
 
+// Does one step of an action. If it fails, that is only logged, and the next step follows.
 template <class F>
 void LogExceptions(const BaseAction& action, const char* name, F step) {
   try {

@@ -76,6 +76,7 @@ void WeaponDropAction::StartImpl() {
   TimedAction::StartImpl();
   myPlace = {myObject->myEntity->Pos(), myObject->myEntity->Rot()};
   auto* source = FindObject(myWeaponDropActionEntity->SourceId);
+  // If that object has gone, the record still knows where it was.
   Vector3 start = source ? source->node->Position() : myWeaponDropActionEntity->SourcePos;
   Place(*myObject, {start.x, myPlace.pos.y, start.z}, myPlace.rot);
   myEffect = PlayHopTo(*ObjectNode(), myPlace, /*seconds=*/2);
@@ -256,7 +257,7 @@ PathPose WeaponPartBackAction::CalcPos() const {
 void WeaponPartBackAction::UpdateImpl() {
   PathPose pose = CalcPos();
   if (myFlyPart) myFlyPart->SetPosition(pose.pos);
-  myShouldEnd = pose.over || !myFlyPart;
+  myShouldEnd = pose.over || !myFlyPart;  // Without the part nothing comes back.
 }
 
 // ---- whom a weapon's part catches and pulls
@@ -267,7 +268,7 @@ void CatchedByWeaponPartAction::StartImpl() {
   myWeapon = FindObject<Weapon>(myCatchedEntity->CatchWeaponId);
   // This tells when the part is back on the weapon.
   myWeapon->myActionAgent->OnActionEnd.Add(this, &CatchedByWeaponPartAction::MyActionAgent_OnActionEnd);
-  UpdateImpl();
+  UpdateImpl();  // What was caught hangs in its place from this frame on.
 }
 
 // Once the part is back on the weapon, whom it has caught glides to it within DropDelay seconds.

@@ -382,6 +382,7 @@ void TransferAction::StartImpl() {
     auto* move = running->As<IPositionAction>();
     if (!move) continue;
     moving = true;
+    // The server tells how the moves that are running go on from the new place.
     auto newRecord = std::ranges::find_if(record.ActionList,
                                           [&](auto& sent) { return sent && sent->Cookie == running->myCookie(); });
     if (newRecord != record.ActionList.end()) move->UpdatePos(record.Pos, *newRecord);

@@ -103,6 +103,7 @@ void MyControlManager::Started() {
 
 // Turns presses and drags of the battle screen's buttons into the events of this class.
 void MyControlManager::BindSkillPanel() {
+  // The events of this class take a pointer, as keys raise them without a PointerEvent.
   auto relay = [this](auto& from, auto& to) {
     from.Add(this, [&to](PointerEvent& e, auto... more) { to(&e, more...); });
   };

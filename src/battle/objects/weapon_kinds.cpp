@@ -301,7 +301,8 @@ void WeaponBreakable::DoRemove(bool immediate) {
 void WeaponShield::DoStart() {
   Weapon::DoStart();
   if (ShieldQualityStateRenderer) ShieldStartColor = ShieldQualityStateRenderer->OwnMaterial()->GetColor("_TintColor");
-  // The shield grows back from its last damage on.
+  // The shield grows back from its last damage on. The record has the time of that by the server's clock, and
+  // LastDamageTime by that of this client.
   LastDamageTime = FrameTime::now - TimeManager::CalcTimeElapsed(myShieldEntity()->LastDamageTime());
   SwitchShield();
   UpdateShieldState();

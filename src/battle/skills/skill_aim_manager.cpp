@@ -159,7 +159,7 @@ void SkillAimManager::UpdateAimPos() {
   FixAimPos();
 }
 
-// Keeps the aim point within the ring that the skill allows.
+// Keeps the aim point within the ring that the skill allows, and tells the server and the screen where it is now.
 void SkillAimManager::FixAimPos() {
   Clamp();
   myAim.pos.y = Utils::GroundHeight();

@@ -93,6 +93,7 @@ void RaycastIndicate::Trace() {
   auto mesh = NavMesh::Current();
   auto& game = MeManager::MainGame();
   if (!mesh || !game) return;
+  // NavMask() has the areas that are closed now. Only the open ones let the line through.
   auto from = node->Position();
   auto hit = mesh->Raycast(from, from + node->Forward() * (myMaxLength * Size()), ~game->NavMask() | kNeverWalkedArea);
   if (hit.blocked) myRaycastLimitLength = hit.distance / Size();

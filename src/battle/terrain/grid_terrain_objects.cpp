@@ -202,6 +202,7 @@ Weak<MyGridTerrain> GameGridTerrainObjectManager::InstantiateGridTerrainObject(i
   if (auto placed = Placed(GridList, GridTerrainObjectList, grid)) return placed;
   if (auto there = myGridTerrainDict.Get(grid)) {
     auto info = there->GetInfo();
+    // Some terrains show the object of another class, which `classId` then names (TerrainObjectClassId).
     if (there->myClassId == classId || (info && info->TerrainObjectClassId == classId)) return there;
     LogUtils::Error(
         "GameGridTerrainObjectManager --- InstantiateGridTerrainObject --- exist invalid terrain {} ({}) which should "

@@ -92,6 +92,7 @@ struct StatePlayer : BaseTrigger {
 };
 REGISTER_COMPONENT(StatePlayer)
 
+// Null if the source is no character.
 static Weak<AnimationControllerBase> ControllerOf(const BaseTrigger& trigger) {
   return trigger.mySourceCharacter() ? trigger.mySourceCharacter()->myAnimationController : nullptr;
 }

@@ -105,7 +105,7 @@ void SoundTrigger::OnTriggerStart() {
         myClips[static_cast<size_t>(myWeights.empty() ? RandomUtils::Range(0, myClips.Count())
                                                       : WeightRandomSelector(myWeights).SelectIndexByWeight())];
   }
-  // Whether and how loud it is heard depends on where it is.
+  // Whether and how loud it is heard depends on where it is. Without a place it isn't played.
   if (node->Get<PositionTrigger>()) return PositionTrigger::WhenPlaced(this, &SoundTrigger::Attach_OnPositionSet);
   LogUtils::Info("SoundTrigger without positionTrigger, skill:{}", std::max(0, myParentClassID()));
   EndAndDestroy();

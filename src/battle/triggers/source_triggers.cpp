@@ -584,6 +584,7 @@ struct WeaponScaleTrigger : BaseTrigger {
 REGISTER_COMPONENT(WeaponScaleTrigger)
 
 void WeaponScaleTrigger::OnTriggerStart() {
+  // The source is the weapon itself, or the character who holds it.
   run.weapon = TriggerKit::WeaponInHand(mySourceCharacter());
   if (!run.weapon) run.weapon = mySource()->Get<Weapon>();
   if (!KeepRunningIf(bool(run.weapon))) return;

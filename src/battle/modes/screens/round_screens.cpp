@@ -174,7 +174,7 @@ Routine GameTeamArenaPosionUI::CountDown(float fTime) {
   myContent->SetActive(true);
   for (SecondsPassed passed; passed <= count; co_await passed.Next()) {
     ShowNumber(myCountText, count - passed);
-    myContent->Get<SideBand>()->Tick(count - passed);
+    myContent->Get<SideBand>()->Tick(count - passed);  // plays a sound in the last seconds
   }
   myContent->SetActive(false);
 }

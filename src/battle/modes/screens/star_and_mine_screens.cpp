@@ -358,7 +358,7 @@ Routine TeamStarCompleteTimer::ShowTimer() {
       myLastEffect->ResetToStart();
       myLastEffect->PlayForward();
     }
-    myObj->Get<SideBand>()->Tick(time - passed);
+    myObj->Get<SideBand>()->Tick(time - passed);  // plays a sound in the last seconds
   }
 }
 

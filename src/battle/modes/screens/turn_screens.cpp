@@ -221,6 +221,7 @@ void GameGuildPlayerItem::Init(const Ref<GamePlayerInfo>& playerInfo) {
   myNameText->color = IsMe(playerInfo->PlayerId) ? Color{0, 1, 0, 1} : *myNameColor;
   ShowHead(playerInfo->CharacterClassId);
   if (auto character = FindCharacter(playerInfo->CharacterId)) return Follow(character);
+  // There is no health to show until his character comes into the match.
   Parts::Show(myHPSlider, false);
   mySubscriptions.Add(MeManager::MainGame()->OnAddEntity, this, &GameGuildPlayerItem::MainGame_OnAddEntity);
 }
