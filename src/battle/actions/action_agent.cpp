@@ -109,7 +109,7 @@ void ActionAgent::EndAction(BaseAction& action, bool isBreak, BaseAction* nextAc
   RemoveAction(action);
   action.EndAction(isBreak, nextAction);
   FireActionEnd(action, isBreak);
-  action.myEntity->Handler = nullptr;
+  action.myEntity->Handler = nullptr;  // Until now listeners could still ask the record for its match and time.
 }
 
 void ActionAgent::EndActionByCookie(int32_t cookie, bool isbreak) {
@@ -162,7 +162,7 @@ void ActionAgent::ClearAction() {
 
 // The object leaves the match. Its actions are dropped without their EndImpl, but listeners hear that they have ended.
 void ActionAgent::OnRemove() {
-  myRemoved = true;
+  myRemoved = true;  // From now on the records of the actions stay as they are (ForgetRecord).
   for (auto& action : TakeAll()) {
     action->Abandon(/*withScene=*/false);
     FireActionEnd(*action, /*isBreak=*/true);

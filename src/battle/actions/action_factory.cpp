@@ -46,6 +46,7 @@ Map<int32_t, Create> Kinds() {
       ROW(WeaponCatch), ROW(WeaponBelongFaction), ROW(WeaponRebound), ROW(AccessoryWeared), ROW(BubbleCover),
       ROW(BubbleFly), ROW(BubbleNormal), ROW(BubbleScale), ROW(ItemMove), ROW(ItemTrack), ROW(ItemHook),
       ROW(FireballCharge),
+      // records whose action isn't called like them
       Row<PersistenceSkillActionEntity, BaseAction>(),
       Row<EndActionOnStatusActionEntity, StatusAction>(),
       Row<HideRoofActionEntity, RoofHideAction>(),
@@ -65,6 +66,7 @@ Ref<BaseAction> ActionUtils::CreateActionByEntity(const Ref<ActionEntity>& entit
     LogUtils::Error("Unknown action type, entity: {}", entity->GetClass().name);
     return nullptr;
   }
+  // Templates may leave this empty. It is then found when the agent gets its first action.
   if (!aa.myObject) aa.myObject = aa.node->Get<MyGameObject>();
   auto action = (*create)();
   action->Init(entity, aa.myObject.get(), aa);

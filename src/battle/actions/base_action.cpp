@@ -6,6 +6,7 @@
 
 namespace {
 
+// Does one step of an action. If it fails, that is only logged, and the next step follows.
 template <class F>
 void LogExceptions(const BaseAction& action, const char* name, F step) {
   try {
@@ -42,6 +43,7 @@ void BaseAction::Init(const Ref<ActionEntity>& entity, MyGameObject* mgo, Action
 
 void BaseAction::StartAction() {
   LogExceptions(*this, "StartAction", [&] {
+    // Both faults are only reported. The action starts all the same.
     if (!myInited) LogUtils::Error("action not inited while start, action = {}", ToString());
     if (myStarted) LogUtils::Error("action started while start, action = {}", ToString());
     myStarted = true;

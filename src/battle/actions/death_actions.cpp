@@ -86,7 +86,7 @@ void FakeDieAction::EndImpl(bool, BaseAction*) {
   myCharacter->SetHp(myEntity.To<FakeDieActionEntity>().RebornHP, ChangeHpType::None);
 }
 
-// Who comes back to life gets health. A character may lose experience by it.
+// Who comes back to life gets health. A character may lose experience by it, but never falls below MinExp.
 void ReliveAction::StartImpl() {
   auto* object = dynamic_cast<IBattleObject*>(myObject.get());
   if (!object) return;

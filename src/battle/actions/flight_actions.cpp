@@ -47,7 +47,8 @@ void WeaponFlyAction::EndImpl(bool, BaseAction*) {
   myWeapon->OnFlyEnd(*this);
 }
 
-// A transfer has put the weapon elsewhere, and its flight goes on from there.
+// A transfer has put the weapon elsewhere, and its flight goes on from there in the same direction. `record` tells the
+// new start, and how far the weapon flies from there.
 void WeaponFlyAction::UpdatePos(const Vector3&, const Ref<ActionEntity>& record) {
   auto& next = record.To<WeaponFlyActionEntity>();
   myWeaponFlyEntity->Dist = next.Dist;
@@ -75,6 +76,7 @@ void WeaponDropAction::StartImpl() {
   TimedAction::StartImpl();
   myPlace = {myObject->myEntity->Pos(), myObject->myEntity->Rot()};
   auto* source = FindObject(myWeaponDropActionEntity->SourceId);
+  // If that object has gone, the record still knows where it was.
   Vector3 start = source ? source->node->Position() : myWeaponDropActionEntity->SourcePos;
   Place(*myObject, {start.x, myPlace.pos.y, start.z}, myPlace.rot);
   myEffect = PlayHopTo(*ObjectNode(), myPlace, /*seconds=*/2);
@@ -130,7 +132,9 @@ void CatchedByWeaponAction::MyWeaponEntity_OnScaleUpdated() {
 }
 
 void CatchedByWeaponAction::EndImpl(bool, BaseAction* nextAction) {
-  // Who is thrown stays where he is, and so does an object whose end the server tells without a place.
+  // An object comes down where the server says; if the client itself ends the action, it comes down where it is. Who is
+  // thrown stays where he is, as his flight begins there, and so does an object whose end the server tells without a
+  // place.
   bool thrown = myCharacter && IsActionOfType(nextAction, MyActionType::KnockFly);
   if (!thrown && (EndPose() || !myEndInfo))
     PlaceAtEnd(*myObject, EndPose(),
@@ -253,7 +257,7 @@ PathPose WeaponPartBackAction::CalcPos() const {
 void WeaponPartBackAction::UpdateImpl() {
   PathPose pose = CalcPos();
   if (myFlyPart) myFlyPart->SetPosition(pose.pos);
-  myShouldEnd = pose.over || !myFlyPart;
+  myShouldEnd = pose.over || !myFlyPart;  // Without the part nothing comes back.
 }
 
 // ---- whom a weapon's part catches and pulls
@@ -264,7 +268,7 @@ void CatchedByWeaponPartAction::StartImpl() {
   myWeapon = FindObject<Weapon>(myCatchedEntity->CatchWeaponId);
   // This tells when the part is back on the weapon.
   myWeapon->myActionAgent->OnActionEnd.Add(this, &CatchedByWeaponPartAction::MyActionAgent_OnActionEnd);
-  UpdateImpl();
+  UpdateImpl();  // What was caught hangs in its place from this frame on.
 }
 
 // Once the part is back on the weapon, whom it has caught glides to it within DropDelay seconds.
@@ -308,7 +312,8 @@ void CatchedWithDamageByWeaponPartAction::StartImpl() {
   if (!myCharacter) return LogUtils::Error("myCharacter is null");
   if (!myWeapon) return LogUtils::Error("myWeapon is null");
   if (!myWeapon->myOwner) {
-    if (myRestored) return;  // The weapon's own actions may be restored after this one.
+    // After a reconnect the weapon may get its owner only after this. The effect is then left out.
+    if (myRestored) return;
     return LogUtils::Error("myWeapon.myOwner is null");
   }
   myEffect = TriggerManager::ExecuteTrigger(myEntity.To<CatchedWithDamageByWeaponPartActionEntity>().DamageEffectId,
@@ -347,6 +352,7 @@ void CharacterPartFlyAction::StartImpl() {
   myEffect = TriggerManager::ExecuteTrigger(record.FlyEffectId, ObjectNode(), myFlyPart);
 }
 
+// Where the part is now. If it flies to an object, its way always leads to where that object is at the moment.
 Vector3 CharacterPartFlyAction::GetPartPos() {
   auto& record = *myFlyActionEntity;
   if (myTarget) record.Rot = RotationTo(record.StartPos, myTarget->node->Position());

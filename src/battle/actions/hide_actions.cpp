@@ -156,7 +156,8 @@ void HideWeaponAction::StartImpl() {
   auto& entity = *myCharacter->myCharacterEntity();
   auto weapon = myCharacter->myEquipAgent->myWeapon;
   ++entity.HideWeaponCount;
-  if (entity.HideWeaponCount != 1 || !weapon) return;  // Another such action has hidden it already.
+  // Another such action has hidden it already, or there is nothing in his hand.
+  if (entity.HideWeaponCount != 1 || !weapon) return;
   myCharacter->EndPickWeaponTrigger();
   ChoosePose(*myCharacter);
   entity.RemoveWeaponProp();

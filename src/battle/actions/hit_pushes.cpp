@@ -52,6 +52,7 @@ bool IsHeard(const Vector3& pos) {
   return listener && (listener->node->Position() - pos).LengthSquared() < Const::SOUND_MAX_DIST_SQR;
 }
 
+// Plays the effects and sounds of a hit, as far as the player can see or hear them from where he is.
 void ShowHit(const HitMsg& msg, const HitInfo& hit, const HitParticipant& target, const HitParticipant& source,
              SkillScenario* scenario) {
   using T = TriggerManager;

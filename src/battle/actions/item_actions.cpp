@@ -13,8 +13,8 @@ void PlaceScaled(MyGameObject& object, const Pose& pose) {
   Place(object, pose.pos, pose.rot);
 }
 
-// Puts an item where its flight begins, and plays the effect of that flight. A flight that no skill has caused has
-// none.
+// Puts an item where its flight begins, and plays the effect of that flight. Without a skill that has caused the flight
+// there is no effect, and the result stands for a run that was never started.
 template <class Record>
 TriggerRun SetOff(MyGameObject& object, const Record& record) {
   PlaceScaled(object, {record.StartPos, record.StartRot, Vector3{1, 1, 1} * record.StartScale});

@@ -329,6 +329,7 @@ void AttractedAction::StartImpl() {
   myPreCalcTime = FrameTime::now;
   if (auto* weapon = dynamic_cast<Weapon*>(myObject.get())) {
     weapon->ResetNavMask();  // The weapon no longer closes the ground on which it lay.
+    // While it waited to be taken, it may have been drawn in another size (WeaponSpawnTrigger).
     weapon->node->SetLocalScale(1);
   }
 }
@@ -381,6 +382,7 @@ void TransferAction::StartImpl() {
     auto* move = running->As<IPositionAction>();
     if (!move) continue;
     moving = true;
+    // The server tells how the moves that are running go on from the new place.
     auto newRecord = std::ranges::find_if(record.ActionList,
                                           [&](auto& sent) { return sent && sent->Cookie == running->myCookie(); });
     if (newRecord != record.ActionList.end()) move->UpdatePos(record.Pos, *newRecord);

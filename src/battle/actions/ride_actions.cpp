@@ -166,7 +166,8 @@ void BeenRideAction::StartImpl() {
   BeenRideActionEntity_OnSeatUpdated(*myBeenRideEntity);
 }
 
-// The riders show the same steps as their mount.
+// The riders show the same steps as their mount. A broken record may list the mount among them; it is left out, as this
+// would call itself for ever.
 void BeenRideAction::HandleSetRunAnim(const Vector3& moveDir, const Vector3& faceDir, float speed) {
   for (int32_t id : myBeenRideEntity->RiderIds)
     if (auto* rider = FindObject<MyCharacter>(id); rider && myCharacter != rider)
@@ -222,6 +223,7 @@ void RidePlaneAction::StartImpl() {
   myPlane = FindObject<PlaneObject>(myRideEntity->PlaneId);
   if (!myPlane) return EndNow(/*isBreak=*/true);
   auto& aboard = myPlane->myPlaneEntity()->CharacterList;
+  // The plane's record names the character already if both were received with the match.
   if (!aboard.contains(myObject->myEntity->Id)) aboard.push_back(myObject->myEntity->Id);
   myPlane->OnPosUpdated.Add(this, [this](auto&&) { MyPlane_OnPosUpdated(); });
   myEffect = PlayEffect(myRideEntity->EffectId);

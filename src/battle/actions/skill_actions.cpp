@@ -69,6 +69,7 @@ void SkillAction::PlayVoice() {
 }
 
 void SkillAction::UpdateImpl() {
+  // The main part of the skill is over. Its end phase is an action of another type, which leaves more room for others.
   if (myMainActionLength > 0 && SecondsSinceStart() >= myMainActionLength) {
     myMainActionLength = 0;  // The type changes only once.
     // A restored action may have been in its end phase already.

@@ -46,7 +46,7 @@ void StatusAction::EndImpl(bool, BaseAction* nextAction) {
   }
   myEffect.End();
   myGlobalEffect.End();
-  PlayEffect(myStatusEntity->EndEffectId);
+  PlayEffect(myStatusEntity->EndEffectId);  // also when another status follows
 }
 
 void StatusAction::Release() { myGlobalEffect.End(); }
@@ -185,7 +185,7 @@ void CoveredAction::StartImpl() {
   int32_t bonus = cover ? Formula::GetProp(cover->myWeaponEntity()->KitPropDict, PropType::CoverAdditionMoveSpeed) : 0;
   int32_t change = entity.CharacterInfo()->CoveredSpeed + bonus;  // CoveredSpeed is below 0.
   entity.AddActionProp(myCookie(), {{PropType::Speed, change}});
-  myCharacter->SetSelfVisible(false, VisibleFlag::COVERED);
+  myCharacter->SetSelfVisible(false, VisibleFlag::COVERED);  // One sees only what covers him.
 }
 
 void CoveredAction::EndImpl(bool, BaseAction*) {

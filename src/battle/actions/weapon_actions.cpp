@@ -41,6 +41,7 @@ void ArmWeaponAction::EndImpl(bool, BaseAction*) {
   if (myWeapon) myWeapon->OnArmEnd();
 }
 
+// The character carries a second weapon, which isn't seen until he takes it into his hand.
 void SpareWeaponAction::StartImpl() {
   myWeapon = FindObject<Weapon>(mySpareWeaponActionEntity->WeaponId);
   myCharacter->myCharacterEntity()->SpareWeapon = mySpareWeaponActionEntity->WeaponId;
@@ -57,6 +58,7 @@ void SpareWeaponAction::Release() { EndPartnerAction(myWeapon.get(), MyActionTyp
 void AimAction::StartImpl() {
   myWeapon = FindObject<WeaponAim>(myAimActionEntity->WeaponId);
   auto& animation = *myCharacter->myAnimationController;
+  // The weapon's template names what the character's animator does while he aims: a parameter, a state or both.
   if (!myWeapon->myAnimParameter.empty()) animation.SetParamBool(myWeapon->myAnimParameter, true);
   if (!myWeapon->myAnimStateName.empty())
     animation.CrossFade(myWeapon->myAnimStateName, /*transitionDuration=*/0, /*layer=*/0, /*fastForwardTime=*/0);
@@ -115,6 +117,7 @@ void WeaponChargeAction::EndImpl(bool, BaseAction* nextAction) {
 
 // ---- actions of the weapon
 
+// From now on the weapon belongs to this character. If he gets another body, the weapon moves to that.
 void WeaponHeldAction::BindToOwner(int32_t characterId) {
   myCharacter = FindObject<MyCharacter>(characterId);
   myWeapon->SetOwner(myCharacter.get());

@@ -29,7 +29,7 @@ void OperMove::DoOperation(const Vector3& startPos, const Vector3& dir, int32_t 
   GameRPC(ReqType::GAME_MOVE, req, callback);
 }
 
-// The character slides on from `pos` with the velocity `nVec`, and `dec` slows him down.
+// The character slides on from `pos` with the velocity `nVec`, and `dec`, which is in fixed point, slows him down.
 void OperStop::DoOperation(const Vector3& pos, int32_t dec, const Vector3& nVec, GameCallback callback) {
   auto req = New<StopRequest>();
   req->Pos = pos;
@@ -83,6 +83,7 @@ static Ref<AimAttackBtnRequest> AimAttackBtn(const Vector3& pos, const Quaternio
   return req;
 }
 
+// `drag`: the player has dragged the button to aim. `canceled`: he has let it go where that gives the skill up.
 static Ref<SkillBtnRequest> SkillBtn(const Vector3& pos, const Quaternion& rot, int32_t skillIndex, bool drag = false,
                                      bool canceled = false) {
   auto req = NewPosedRequest<SkillBtnRequest>(pos, rot);

@@ -30,6 +30,7 @@ Routine DragSkillButton::WaitLongPress() {
 }
 
 void DragSkillButton::OnDrag(PointerEvent& event) {
+  // A press that has become a drag stays one, even if the finger comes back.
   if (!IsDown() || (!IsDrag && !IsDraging(&event, myDragThreshold))) return;
   IsDrag = true;
   if (mySkillJoyStick) mySkillJoyStick->OnDrag(event);
@@ -71,7 +72,7 @@ void SkillBtnJoyStick::DragButton(const Vector3& offset) {
 }
 
 void SkillBtnJoyStick::OnPointerUp() {
-  StopRoutines();
+  StopRoutines();  // After a short press, the small stick doesn't appear any more.
   myButton->SetLocalPosition({});
   myBackground->SetActive(false);
 }

@@ -109,7 +109,7 @@ void MeManager::UnfollowEntity(Ref<FollowInfo>& identity) {
   if (!list) return;
   list->Remove(identity);
   bool isWatched = IsWatched(identity->playerId);
-  identity = nullptr;
+  identity = nullptr;  // The ticket has been used.
   if (isWatched) OnFollowEntityUpdated();
 }
 
@@ -255,7 +255,8 @@ void MeManager::SecondaryMoveEnd() {
 
 // ---- a walk begins again when something changes on which it depends
 
-// While the stick is held, the character's walk begins again whenever his speed changes, or what else he does.
+// Begins or ends to listen to the character's speed and actions. While the stick is held, a change of these makes his
+// walk begin again. Listeners of before go in any case, so that none is there twice.
 void MeManager::SetListening(const Character& character, bool listen) {
   if (!character) return;
   auto& actions = *character->myActionAgent;
@@ -296,6 +297,7 @@ Routine MeManager::DelayTryMove() {
   } while (!IsMoving(MyMoveCharacter()));  // a move that is refused at once, as without a link, is tried again
 }
 
+// The stick moves another character now. If it is held, that one walks on as the one before did.
 void MeManager::ChangeMoveCharacter(const Character& preChar, const Character& curChar) {
   SetListening(preChar, /*listen=*/false);
   SetListening(curChar, /*listen=*/true);
@@ -366,7 +368,7 @@ void MeManager::DoAttackBtnDrag(const Quaternion& rot, const Vector3& inputPos) 
 
 void MeManager::DoAttackBtnUp(const Quaternion& rot, bool drag, bool canceled, const Vector3& inputPos) {
   myCommands.attackBtnDown = false;
-  myCommands.attackRetry.Stop();
+  myCommands.attackRetry.Stop();  // A refused attack is tried again only while the button is held.
   if (auto& character = MyControlCharacter())
     OperBtnAttackUp::DoOperation(character->node->Position(), inputPos, rot, drag, canceled);
 }
@@ -423,6 +425,7 @@ void MeManager::DoAimAttackBtnDown() {
   OperBtnAimAttackDown::DoOperation(pos, rot, weapon->myAimPos);
 }
 
+// The player lets the aimed weapon shoot. Another weapon may be in his hand by now, and then nothing happens.
 void MeManager::DoAimAttackBtnUp() {
   auto* weapon = dynamic_cast<WeaponAim*>(HeldWeapon().get());
   if (!weapon) return;

@@ -42,7 +42,7 @@ void MyControlManager::Created() {
 
   OnMove.Add(this, &MyControlManager::ControlManager_OnMove);
   OnTurn.Add(this, [](const Vector3& dir) {
-    if (IsZero(dir))
+    if (IsZero(dir))  // The player has let the stick go.
       Session().StopTurn();
     else
       Session().TryTurn(dir);
@@ -103,6 +103,7 @@ void MyControlManager::Started() {
 
 // Turns presses and drags of the battle screen's buttons into the events of this class.
 void MyControlManager::BindSkillPanel() {
+  // The events of this class take a pointer, as keys raise them without a PointerEvent.
   auto relay = [this](auto& from, auto& to) {
     from.Add(this, [&to](PointerEvent& e, auto... more) { to(&e, more...); });
   };
@@ -134,6 +135,7 @@ void MyControlManager::EachFrame() {
   ReadButtonKeys();
 }
 
+// The arrow keys, or W, A, S and D, work like the stick. Only a change is told, so that they don't disturb the stick.
 void MyControlManager::ReadMoveKeys() {
   using enum KeyCode;
   auto held = [this](const List<KeyCode>& keys) { return IsAnyKeyHeld(keys) ? 1.f : 0.f; };
@@ -312,6 +314,8 @@ void MyControlManager::ControlManager_OnBtnBUp(Pointer e, bool canceled) {
   Session().DoAttackBtnAimUp(myAimPos, canceled || !sameSkill, drag, longPress);
 }
 
+// Tells the server of the press and, if the skill has to be aimed, begins to aim. Some skills are cast by themselves
+// when they have been aimed for too long (DelaySkillUp).
 void MyControlManager::MyControlManager_OnSkillDown(Pointer e, int32_t skillIndex) {
   auto hero = Hero();
   if (!hero) return;

@@ -176,7 +176,7 @@ void LobbyManager::ApplyStartGame(const Ref<Game>& game, int32_t gameHandle, int
   me.SetGame(game);
   me.GameHandle = gameHandle;
   me.IsObserve = isObserve;
-  if (!isObserve) me.MeFaction = faction;
+  if (!isObserve) me.MeFaction = faction;  // A spectator has no side of his own.
   if (!game) return LogUtils::Error("ApplyStartGame, Game == null");
   auto& server = MyTavNetwork::Instance()->GameNetwork->Config();
   if (!isSentAgain) MyEventManager::OnConnectGame(server.ip, server.port, game->Id);
@@ -218,6 +218,7 @@ static void EnterLobby(int32_t) {
 }
 
 void LobbyManager::ExitToLobby(Callback<void()> answered) {
+  // Called with the server's answer.
   auto left = [=](int32_t errCode) {
     answered();
     EnterLobby(errCode);
@@ -232,7 +233,9 @@ void LobbyManager::ExitObserveGame() { OperExitObserveGame::DoOperation(EnterLob
 
 void OperExitObserveGame::DoOperation(Callback<void(int32_t)> callback) {
   auto answered = [=, left = MeManager::Instance()->GameCookie](int32_t errCode) {
-    if (MeManager::Instance()->GameCookie != left) return;  // The viewer is on his way into a new match.
+    // `left` is the number of the match that the viewer leaves. With another number he is on his way into a new match,
+    // which must not be forgotten.
+    if (MeManager::Instance()->GameCookie != left) return;
     ForgetGame();  // After an error, too: nobody in the match waits for a spectator.
     callback(errCode);
   };

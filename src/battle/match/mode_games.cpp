@@ -38,6 +38,7 @@ void MyGameTeamArena::ShowPoison(bool edges, bool all) {
   myPosionAll->SetActive(all);
 }
 
+// The size of the safe band `time` seconds after the round began. `started` gets whether there is poison around it yet.
 Vector2 MyGameTeamArena::CalcPosionSize(float time, bool& started) const {
   auto& game = myMatch.To<GameTeamArena>();
   auto area = game.ArenaInfo()->SafeAreaAt(time, game.GameListType);
@@ -47,6 +48,7 @@ Vector2 MyGameTeamArena::CalcPosionSize(float time, bool& started) const {
 
 void MyGameTeamArena::EachFrame() {
   auto game = myMatch.As<GameTeamArena>();
+  // Before the first round there is no time from which the poison could be reckoned.
   if (!game || game->RelativeMatchStartTime <= 0 || !game->Started) return;
   auto& info = *game->ArenaInfo();
   bool started = false;
@@ -54,6 +56,7 @@ void MyGameTeamArena::EachFrame() {
   bool band = started && size.x > 0 && size.y > 0;
   ShowPoison(/*edges=*/band, /*all=*/started && !band);  // In the end no safe band is left.
   if (!band) return;
+  // SafeCenter is a place on the map, so its y is the z of the world. The poison begins at the two edges of the band.
   myPosionStart->SetPosition({info.SafeCenter.x, 0, info.SafeCenter.y - size.y / 2});
   myPosionEnd->SetPosition({info.SafeCenter.x, 0, info.SafeCenter.y + size.y / 2});
 }
@@ -81,6 +84,7 @@ void MyGameTeamMine::Game_OnMineCompleteUpdate(int32_t faction) {
   for (auto& character : myCharacters) ShowComplete(character);
 }
 
+// A character whose side has enough gems gets an effect.
 void MyGameTeamMine::ShowComplete(const Character& character) {
   if (auto object = character->ObjectAs<MyGameObject>();
       object && myPreCompleteFaction >= 0 && character->Faction == myPreCompleteFaction)
@@ -124,6 +128,7 @@ void MyGameBall::InitImpl() {
   game.MatchEndEvent.Add(this, &MyGameBall::OnMatchEnd);
   game.OnDefenceSuccess.Add(this, &MyGameBall::OnDefenceSuccess);
 
+  // The teams enter before the start. A player without a hero sees that only when he has chosen one.
   if (game.Started)
     HideEntrance();
   else if (!MeManager::MainCharacter())
@@ -142,6 +147,7 @@ bool MyGameBall::IsBall(const Ref<GameEntity>& entity) const {
 void MyGameBall::AddBall(const Ref<GameEntity>& entity) {
   if (!IsBall(entity)) return;
   myBall = entity->ObjectAs<Weapon>().get();
+  // In spite of its name, myBallPrefab is the ball's mark on the mini map. Some templates have none.
   if (myBallPrefab) Run(MarkBall(entity));
 }
 
@@ -427,6 +433,7 @@ void MyGameGuildInTurn::InitImpl() {
   me.OnSelectCharacterEnd.Add(this, &MyGameGuildInTurn::OnSelectCharacterEnd);
 }
 
+// The player has chosen a hero. That one is loaded, and the one whom he had chosen before goes if nobody else has him.
 void MyGameGuildInTurn::OnSelectCharacterEnd(const Ref<GamePlayerInfo>& player) {
   int32_t before = std::exchange(SelectCharacters[player->PlayerId], player->CharacterClassId);
   UnloadIfUnused(*this, before);

@@ -46,6 +46,7 @@ void MyGame::CopyCameraSetting() {
 // Applies the session's match to this scene, and begins to follow its characters.
 void MyGame::InitGame() {
   auto& me = *MeManager::Instance();
+  // The match has been applied already, or there is none.
   if (myInited || !me.Game()) return LogUtils::Error("InitGame duplicate");
   myMatch = me.Game();
   try {
@@ -99,7 +100,8 @@ static bool IsDead(const Ref<CharacterEntity>& character) {
   return character->ActionHandler && character->ActionHandler->IsCurrentActionType(MyActionType::Die);
 }
 
-// Whether everybody on the player's side is dead. Who isn't in the scene counts as dead.
+// Whether everybody on the player's side is dead. Who isn't in the scene counts as dead. Also true for a side without
+// characters.
 bool MyGame::AllFriendDie() const {
   return std::ranges::all_of(myFriendCharacters, [](const Character& character) {
     auto object = character->ObjectAs<MyCharacter>();

@@ -175,6 +175,7 @@ GAME_PUSH(GAME_STAR_DATA_REMOVE, MsgGameStarDataRemove)
 
 static void MsgGameStarDataUpdate(Game& game, const CharacterStarDataUpdateMsg& msg) {
   if (auto stars = game.GetPart<PlayerStarRecorder>())
+    // A faulty record is only logged, and the others still count.
     for (auto& data : msg.CharacterStarDataList) Guard([&] { stars->UpdateData(data); });
 }
 GAME_PUSH(GAME_STAR_DATA_UPDATE, MsgGameStarDataUpdate)

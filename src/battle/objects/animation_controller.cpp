@@ -295,6 +295,7 @@ void AnimationController::OnDie(const Vector3& dir, bool isExplosive) {
   // in the order of what GetDir returns
   const List<Text>* deaths[] = {&myForwardDieAnimations, &myBackDieAnimations, &myRightDieAnimations,
                                 &myLeftDieAnimations};
+  // Now and then a character dies as in an explosion though nothing explodes.
   bool explosive = isExplosive || RandomUtils::Range(0.f, 1.f) < myExplosiveDieLocalPercent;
   PlayAny(explosive ? myExplosiveDieAnimations : *deaths[GetDir(myCharacter->node->Forward(), dir)],
           DEF_TRANSITION_TIME, /*layer=*/0);

@@ -144,7 +144,8 @@ void BodyAgent::RemoveTmpBody() {
 
 // ---- bones
 
-// Lists the node and all below it by name. What is switched off is no bone.
+// Lists the node and all below it by name; of several with the same name the last one counts. What is switched off is
+// no bone.
 static void MapBones(Node& bone, Map<Text, Weak<Node>>& map) {
   Text name = bone.name;  // The spaces around a name don't count.
   name.erase(name.find_last_not_of(" \t") + 1).erase(0, name.find_first_not_of(" \t"));

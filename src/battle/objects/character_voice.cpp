@@ -18,7 +18,7 @@ void SoundAgent::Created() {
   CharacterPart::Created();
   if (!myAudioSource) myAudioSource = node->GetOrAdd<AudioSource>();
   myAudioSource->spatialBlend = my2D ? 0 : 1;
-  if (my2D) return;
+  if (my2D) return;  // Such a sound is equally loud everywhere.
   // In world units: nearer than the first distance it is at its loudest, and from the second on nobody hears it.
   myAudioSource->rolloff = AudioRolloff::Linear;
   myAudioSource->minDistance = 3;

@@ -73,7 +73,7 @@ void GameToy::DoAppear() {
 }
 
 void GameToy::DoRemove(bool immediate) {
-  // What falls off the map vanishes without an effect.
+  // What falls off the map vanishes without an effect. This is asked first, as OnRemove drops all actions.
   if (!myActionAgent->IsCurrentActionType(MyActionType::Fall)) PlayOnSelf(DestroyEffectPrefab);
   myActionAgent->OnRemove();
   ActionObject::DoRemove(immediate);
@@ -121,7 +121,7 @@ void SweepRobotObject::SetStartTime() {
   StartTime = FrameTime::realNow - TimeManager::CalcTimeElapsed(mySweepRobotEntity()->StartTime());
 }
 
-// Goes round and round its track, as far as the server's start time says.
+// Goes round and round its track. The run began at StartTime, and at the second StartAnimTime of the track.
 void SweepRobotObject::EachFrame() {
   if (myDestroying || !Track || Track->GetTotalTime() <= 0) return;
   auto entity = mySweepRobotEntity();

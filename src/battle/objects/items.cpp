@@ -117,7 +117,7 @@ void Accessory::DoStart() {
 
 void Accessory::DoRemove(bool immediate) {
   LooseObject::DoRemove(immediate);
-  ListenToActions(false);
+  ListenToActions(false);  // OnRemove would tell it of the end of each action.
   myActionAgent->OnRemove();
   SetMarkedInGrass(false);
 }

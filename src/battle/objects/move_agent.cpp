@@ -272,7 +272,8 @@ Quaternion MoveAgent::GetCharacterRotation() const {
   return myTurning && IsImmediateTurn() ? myTargetRotation : node->Rotation();
 }
 
-// Whether the character may face the way that he walks. A rider faces the way of his mount.
+// Whether the character may face the way that he walks. A Turn action says itself where he faces, and a rider faces the
+// way of his mount.
 bool MoveAgent::CanTurn() const {
   auto& actions = *myCharacter->myActionAgent;
   return !actions.IsCurrentActionType(MyActionType::Turn) && actions.CanDoAction(MyActionType::Turn) &&

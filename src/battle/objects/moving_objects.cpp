@@ -108,7 +108,7 @@ void Bubble::DoStart() {
 }
 
 void Bubble::SetVisible(bool shown, int32_t reason) {
-  if (!VisibleFlag::SetShown(myHidingReasons, shown, reason)) return;
+  if (!VisibleFlag::SetShown(myHidingReasons, shown, reason)) return;  // It is seen or hidden as before.
   ShowRenderers(Visible());
   FireVisibleUpdated();
 }

@@ -195,7 +195,7 @@ void MyCharacter::EachFrame() {
 
 // Sets or takes away one reason to hide the character. He is seen while there is none.
 void MyCharacter::SetVisible(bool shown, int32_t reason) {
-  if (!VisibleFlag::SetShown(myHidingReasons, shown, reason)) return;
+  if (!VisibleFlag::SetShown(myHidingReasons, shown, reason)) return;  // He is seen or hidden as before.
   FireVisibleUpdated();
   UpdateVisible();
 }
@@ -303,6 +303,7 @@ bool MyCharacter::CanTurn() const {
 
 // Whether the character can face another way than the one that he walks.
 bool MyCharacter::CanMultiJoystick() const {
+  // The weapon in his hand may forbid it, except while it is hidden.
   auto weapon = myEquipAgent->myWeapon;
   if (weapon && !weapon->myMultiJoystick && !myActionAgent->IsCurrentActionType(MyActionType::HideWeapon)) return false;
   // Who is steered by another character can do so only if his kind allows it.

@@ -43,6 +43,7 @@ static Component* FindBelow(const Node& node, const ClassInfo& kind) {
 static Object* FindFor(const Member& member, const Node& node) {
   if (auto* kind = member.type->declaredClass)
     return kind->IsKindOf(ClassOf<Renderer>()) ? nullptr : FindBelow(node, *kind);
+  // The member `myHead` stands for the node "Head".
   return node.Find(member.name.substr(member.name.starts_with("my") ? 2 : 0)).get();
 }
 
@@ -81,7 +82,7 @@ void MyGameObject::DoStart() {
 
 // The entity has left the match. Its object may stay for a moment, for the effects of its end.
 void MyGameObject::DoRemove(bool immediate) {
-  Guard([&] { OnBeforeRemove(this); });
+  Guard([&] { OnBeforeRemove(this); });  // Even if a listener fails, the object must go.
   myDestroying = true;
   node->Destroy(immediate ? 0 : myDestroyDelay);
   OnRemove(this);

@@ -86,7 +86,8 @@ void GameObjectShaodwManager::AddDefShadowMode(MyGameObject& object) {
     for (auto& renderer : object.myRenderers) modes.push_back(!renderer || renderer->castShadows);
 }
 
-// Lets the object cast its shadows, or none, as the present level wants it.
+// Lets the object cast its shadows, or none, as the present level wants it: at High all objects do, and at Mid only
+// characters and the weapons in their hands.
 void GameObjectShaodwManager::ApplyLevel(MyGameObject& object) {
   auto* weapon = dynamic_cast<Weapon*>(&object);
   bool casts =

@@ -153,7 +153,7 @@ int32_t Weapon::GetWeaponSkinEffectTrigger() const {
 
 // Sets or takes away one reason to hide the weapon. It is seen while there is none.
 void Weapon::SetVisible(bool shown, int32_t reason) {
-  if (!VisibleFlag::SetShown(myHidingReasons, shown, reason)) return;
+  if (!VisibleFlag::SetShown(myHidingReasons, shown, reason)) return;  // It is seen or hidden as before.
   ShowRenderers(Visible());
   Parts::Show(myParticles, Visible());
   FireVisibleUpdated();
@@ -329,7 +329,7 @@ void Weapon::CrossFade(const Text& anim, float transitionDuration, float fastFor
 // The owner runs, and the weapon's own animation with him. `blockMove`: something else is animated instead just now.
 void Weapon::OnRun(bool blockMove, float runBlend) {
   bool wasBlocked = std::exchange(myPreBlockMove, blockMove);
-  // A run that is shown already isn't started again.
+  // A run that is shown already isn't started again, unless something else was animated until now.
   if (!myRunAnim || !myAnimator || (!wasBlocked && myAnimator->GetParameter("run") != 0)) return;
   myAnimator->SetParameter("run", 1);
   myAnimator->SetParameter("run_blend", runBlend);

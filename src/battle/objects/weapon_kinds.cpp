@@ -90,8 +90,8 @@ void WeaponWithBullet::SetBullet(int32_t clip, int32_t bullet) {
   BulletChangedEvent();
 }
 
-// How full the magazine is, up to 10,000. While a gun fires on, the bullets since the server's last report are reckoned
-// here.
+// How full the magazine is, up to 10,000. A gun of the type Multi fires as long as its skill goes on. While it does,
+// the bullets that have left are reckoned here, as the server does it, so that the bar on the screen moves smoothly.
 int32_t WeaponWithBullet::GetBullet() const {
   auto entity = myWeaponWithBulletEntity();
   if (!myIsShooting || !myOwner || entity->BulletType() != BulletCostType::Multi) return entity->Bullet;
@@ -121,6 +121,7 @@ int32_t WeaponWithBullet::GetClip() const { return myWeaponWithBulletEntity()->C
 
 // From now on GetBullet reckons the bullets that leave.
 void WeaponWithBullet::StartShoot() {
+  // This comes first: if the gun fires already, the bullets that have left are still counted from the last start.
   myStartBullet = GetBullet();
   myStartShootingTime = TimeManager::GetTime();
   myIsShooting = true;
@@ -300,7 +301,8 @@ void WeaponBreakable::DoRemove(bool immediate) {
 void WeaponShield::DoStart() {
   Weapon::DoStart();
   if (ShieldQualityStateRenderer) ShieldStartColor = ShieldQualityStateRenderer->OwnMaterial()->GetColor("_TintColor");
-  // The shield grows back from its last damage on.
+  // The shield grows back from its last damage on. The record has the time of that by the server's clock, and
+  // LastDamageTime by that of this client.
   LastDamageTime = FrameTime::now - TimeManager::CalcTimeElapsed(myShieldEntity()->LastDamageTime());
   SwitchShield();
   UpdateShieldState();
@@ -427,7 +429,7 @@ void WeaponBall::BallActionStartHandler(Node* obj, BaseAction& action) {
   auto* flight = AsKickFlight(action);
   if (!flight) return HideBallArrow();
   ShowBallArrow(flight->myWeaponFlyEntity->StartPos + flight->myRot * Vector3{0, 0, flight->myWeaponFlyEntity->Dist});
-  StopPulls();  // The kick is done, so the camera needn't go back any more.
+  StopPulls();  // The ball is kicked already. A pull-back of the camera that still waits would come too late.
   flight->OnLand.Add(this, &WeaponBall::OnLandHandler);
 }
 
@@ -481,6 +483,7 @@ void WeaponBall::StopPulls() {
   myPulls.clear();
 }
 
+// The kick is over or given up, so the camera returns to its usual distance.
 void WeaponBall::StopAimCamera() {
   StopPulls();
   if (auto& game = MeManager::MainGame(); game && game->End) return;  // From then on the camera stays where it is.

@@ -60,6 +60,7 @@ void IndicateManager::HandleOnActionStart(Node*, BaseAction& action) {
   // The marks may have been hidden since the press, and the button forgotten with them.
   if (!myBtn) myBtn = myPreBtn;
   if (auto indicate = IndicateOf(skill); indicate && indicate->ShowOnSkillStart && myBtn && myBtn->IsDown())
+    // The button is copied, as HideIndicate may clear myBtn meanwhile.
     ShowIndicate(skill->ClassId, Btn(myBtn), SkillPanel::Instance()->myCancelRegion, /*force=*/true);
   myCurrentSkillStart = skill->ClassId;
 }
@@ -76,6 +77,7 @@ void IndicateManager::HandleOnActionEnd(Node*, BaseAction& action, bool) {
 
 // Shows the marks myDelay seconds after a button has been pressed, so that a short press shows none.
 void IndicateManager::ShowIndicateDelay(int32_t skillId, const Btn& btn, const Region& region) {
+  // The marks of the last skill may still wait for its start. They go now.
   if (myDelayHiding) HideIndicate(/*force=*/true);
   myBtn = btn;
   Run(myShowing, ShowLater(skillId, btn, region));
@@ -205,7 +207,7 @@ void IndicateManager::HideIndicate(bool force) {
   myCurrentSkillId = 0;
   mySkillInfo = nullptr;
   myIndicateInfo = nullptr;
-  myPreBtn = myBtn;
+  myPreBtn = myBtn;  // HandleOnActionStart may show marks for it again.
   myBtn = nullptr;
   myBtnDragData.reset();
   myCancelRegion = nullptr;

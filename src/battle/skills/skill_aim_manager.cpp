@@ -104,7 +104,9 @@ void SkillAimManager::OnSkillDrag(const Vector3&, int32_t skillIndex) {
   myAim.dragging = true;
   myAim.dirty = true;
   UpdateAimPos();
-  myAim.dirty = true;  // The control manager brings its aim point up to date only later in this frame.
+  // The control manager brings its aim point up to date only later in this frame, so LateFrame has to ask for it again.
+  // UpdateAimPos may have cleared the flag.
+  myAim.dirty = true;
 }
 
 // The skill's button is released. The aim stays where it is.
@@ -157,7 +159,7 @@ void SkillAimManager::UpdateAimPos() {
   FixAimPos();
 }
 
-// Keeps the aim point within the ring that the skill allows.
+// Keeps the aim point within the ring that the skill allows, and tells the server and the screen where it is now.
 void SkillAimManager::FixAimPos() {
   Clamp();
   myAim.pos.y = Utils::GroundHeight();

@@ -93,6 +93,7 @@ void RaycastIndicate::Trace() {
   auto mesh = NavMesh::Current();
   auto& game = MeManager::MainGame();
   if (!mesh || !game) return;
+  // NavMask() has the areas that are closed now. Only the open ones let the line through.
   auto from = node->Position();
   auto hit = mesh->Raycast(from, from + node->Forward() * (myMaxLength * Size()), ~game->NavMask() | kNeverWalkedArea);
   if (hit.blocked) myRaycastLimitLength = hit.distance / Size();
@@ -128,6 +129,7 @@ void MultiIndicateScaler::SetScale(const Vector3& scale) {
 void MultiIndicateTrackScaler::SetScale(const Vector3& scale) {
   for (size_t i = 0; i < myScaleObjs.size(); ++i) {
     Vector3 toEnd = myLength * scale + myOffsets[i];  // The offset leads from the segment to the mark's origin.
+    // Each segment is 1 unit long in its template, so its scale is its length.
     myScaleObjs[i]->SetLocalScale({1, 1, toEnd.Length()});
     myScaleObjs[i]->SetLocalRotation(Quaternion::LookRotation(toEnd));
   }

@@ -26,6 +26,7 @@ GAME_PUSH(GAME_SKILL_INDICATE, MsgGameSkillIndicate)
 
 // Another character, whose entity id is the value, no longer aims.
 static void MsgGameSkillIndicateEnd(Game&, const GameIntMsg& msg) {
+  // He may have left the match already, but his marks must go all the same.
   if (!GameObjectManager::Find<MyCharacter>(msg.Val)) LogUtils::Error("MsgGameSkillIndicateEnd, character is null");
   if (auto indicators = BroadcastIndicateManager::Instance()) indicators->HideIndicate(msg.Val);
 }

@@ -101,7 +101,7 @@ void SkillScenario::StartSkillClientTrigger(int32_t key, int32_t triggerId, cons
 void SkillScenario::EndSkillClientTrigger(int32_t key) {
   auto run = myClientTriggerDict.Get(key);
   myClientTriggerDict.erase(key);
-  run.End();
+  run.End();  // does nothing if there was no effect with this key
 }
 
 // The skill has killed this character. Runs the effect of all kills, unless the skill forgoes that, and its own effect.

@@ -87,6 +87,7 @@ void GameGridTerrain::ClearGrid(int32_t grid) {
   if (!entity) return;
   entity->OnDestroy();
   GridTerrainDict.erase(grid);
+  // On large maps the visual field watches some cells, and has to forget this one.
   if (myVisualSystemIndex > 0 && entity->Info->ByVisual)
     VisualFieldManager::Instance()->RemoveVisualObj(myVisualSystemIndex, Grid2Vector(grid), grid);
   // An object that can't be destroyed stays for the terrain that comes next.

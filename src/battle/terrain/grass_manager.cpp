@@ -238,7 +238,8 @@ void GrassManager::Leave(const Character& entity, const Weak<Grass>& grass) {
   for (auto& enemy : EnemiesIn(grass)) UpdateGrassState(enemy);
 }
 
-// Shows or hides a character in grass. An enemy is seen while somebody of the player's side stands in the same patch.
+// Shows or hides a character in grass. An enemy is seen while somebody of the player's side stands in the same patch. A
+// spectator sees everybody.
 void GrassManager::UpdateGrassState(const Character& entity) {
   bool watching = MeManager::Instance()->IsObserve;
   myFadeColor = IsFriend(entity) && !watching ? FadeObject::FriendColor : GetFactionColor(entity->Faction);

@@ -17,7 +17,7 @@ Ref<GridTerrainEntity> GridTerrainEntity::Create(int32_t classId) {
     case Water:
     case Ice:
     case WaterDeep:
-    case Fall:
+    case Fall:  // These do nothing by themselves on the client.
       entity = New<GridTerrainEntity>();
       break;
     case Grass:

@@ -202,6 +202,7 @@ Weak<MyGridTerrain> GameGridTerrainObjectManager::InstantiateGridTerrainObject(i
   if (auto placed = Placed(GridList, GridTerrainObjectList, grid)) return placed;
   if (auto there = myGridTerrainDict.Get(grid)) {
     auto info = there->GetInfo();
+    // Some terrains show the object of another class, which `classId` then names (TerrainObjectClassId).
     if (there->myClassId == classId || (info && info->TerrainObjectClassId == classId)) return there;
     LogUtils::Error(
         "GameGridTerrainObjectManager --- InstantiateGridTerrainObject --- exist invalid terrain {} ({}) which should "
@@ -222,7 +223,8 @@ Weak<MyGridTerrain> GameGridTerrainObjectManager::InstantiateGridTerrainObject(i
   return object;
 }
 
-// Takes the object of a cell away, and keeps it for another cell. One that was placed in the scene stays.
+// Takes the object of a cell away, and keeps it for another cell. One that was placed in the scene stays,
+// as myGridTerrainDict doesn't hold it.
 void GameGridTerrainObjectManager::DestroyGridTerrainObject(int32_t grid) {
   auto object = myGridTerrainDict.Get(grid);
   myGridTerrainDict.erase(grid);
@@ -307,7 +309,8 @@ void GridTerrainGrassManager::Init() {
   auto terrain = MainTerrain();
   if (!terrain) return;
   terrain->OnGridTerrainUpdated.Add(this, &GridTerrainGrassManager::UpdateCell);
-  // A character whose appearance is animated is checked again at its end. The others are there from the start.
+  // The things in the grass show their idle effect once the player's character is there, which DelayCheckAppear finds
+  // out. If his appearance is animated, it is asked again at the end of that (MainCharacter_OnActionEnd).
   MeManager::MainGame()->OnGameStart.Add(this, [this] { Run(myCheck, DelayCheckAppear()); });
 }
 

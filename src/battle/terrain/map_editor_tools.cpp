@@ -66,7 +66,8 @@ Vector3 AutoSpawnGroup::Transform2WorldPos(Cell cell) const {
   return {place.x, node->Position().y, place.z};
 }
 
-// The cell at a place; the other way round than Transform2WorldPos.
+// The cell at a place, counted from a corner of the field in whose middle the node stands. It may lie outside of the
+// field. This is the opposite of Transform2WorldPos.
 Cell AutoSpawnGroup::Transform2GridPos(const Vector3& worldPos) const {
   auto local = node->ToLocal(worldPos);
   auto halfWidth = static_cast<float>(myWidth / 2);

@@ -92,6 +92,7 @@ struct StatePlayer : BaseTrigger {
 };
 REGISTER_COMPONENT(StatePlayer)
 
+// Null if the source is no character.
 static Weak<AnimationControllerBase> ControllerOf(const BaseTrigger& trigger) {
   return trigger.mySourceCharacter() ? trigger.mySourceCharacter()->myAnimationController : nullptr;
 }
@@ -105,8 +106,8 @@ static float LengthOf(const Animator& animator, std::string_view state, int32_t 
   return transition == 0 || now.Is(state) ? now.length : 0;
 }
 
-// `useWeaponPostfix`: characters play the state that goes with the weapon in hand. `offset`: seconds of the state left
-// out.
+// A character's controller plays the state; any other source has only an animator. `useWeaponPostfix`: characters play
+// the state that goes with the weapon in hand. `offset`: seconds left out at the beginning of the state.
 void StatePlayer::CrossFade(const Text& state, bool useWeaponPostfix, float transition, float offset) {
   if (transition < 0) transition = AnimationControllerBase::DEF_TRANSITION_TIME;
   if (auto controller = ControllerOf(*this))

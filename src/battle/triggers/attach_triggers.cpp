@@ -285,7 +285,7 @@ void AttachObjectTrigger::CreateObject() {
 
   run.isRegistered = !myNotifyGlobalKey.empty();
   if (run.isRegistered) TriggerManager::Instance()->NotifyAddGlobalObject(*this, myNotifyGlobalKey, &object);
-  if (myShowObjectDelay > 0) object.SetActive(false);
+  if (myShowObjectDelay > 0) object.SetActive(false);  // EachFrame shows it after the delay.
   Node* effectsParent = myUseParentSkill && myParentSkill() ? myParentSkill()->node : node;
   TriggerManager::ExecuteTrigger(myEffectTrigger, /*source=*/&object, /*target=*/&object, effectsParent, myParam(),
                                  this, run.late);
@@ -513,7 +513,8 @@ void AttachObjectAroundTrigger::EachFrame() {
   auto skill = ParentSkillEntity();
   run.elapsed += DeltaTime();
 
-  // The skill's properties can add steps to both. Only whole steps count.
+  // The number of copies and their arc both grow by steps, to which the skill's properties can add. Only whole steps
+  // count.
   float grown = std::min(1.f, run.elapsed / static_cast<float>(std::max(1, myMaxTime)));
   float countSteps = std::trunc(grown * (myCountScale + (skill ? skill->CastCountScale : 0)));
   float rangeSteps = std::trunc(grown * (myRotRangeScale + (skill ? skill->RotRangeScale : 0)));

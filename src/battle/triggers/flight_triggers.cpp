@@ -530,7 +530,7 @@ void DirectLinkTrigger::OnTriggerStart() {
   run.endObj = TriggerKit::CreateShownCopy(myEndObjPrefab, node);
   run.linkObj = TriggerKit::CreateShownCopy(myLinkPrefab, node);
   StartOnObjects(myObjStartTrigger);
-  LinkBase::OnTriggerStart();
+  LinkBase::OnTriggerStart();  // puts all three to their places
 }
 
 void DirectLinkTrigger::StartOnObjects(Weak<Node> prefab) {

@@ -93,6 +93,7 @@ REGISTER_COMPONENT(DelayBehaviourTrigger)
 
 void DelayBehaviourTrigger::OnTriggerStart() {
   if (!myTriggerPrefab) LogUtils::Error("DelayBehaviourTrigger, myTriggerPrefab = null, name = {}", node->name);
+  // After a delay EachFrame does this.
   if (!myTriggerPrefab || myDelayTime == 0) Fire();  // Without a template this only ends the effect.
 }
 
@@ -164,6 +165,7 @@ REGISTER_COMPONENT(RandomTrigger)
 
 void RandomTrigger::OnTriggerStart() {
   run.child = StartChild(PickByWeight(myWeights, myTriggers), OwnParentElseSelf(), run.late);
+  // The chosen effect may be over already. Otherwise this one waits for its end.
   if (KeepRunningIf(run.child && !run.child->myEnd))
     run.child->OnDestroyEvent.Add(this, [this](TriggerInfo&) { EndAndDestroy(); });
 }
@@ -263,7 +265,7 @@ REGISTER_COMPONENT(MultiOffsetTrigger)
 void MultiOffsetTrigger::OnTriggerStart() {
   for (Vector3 offset : myOffsets) {
     auto param = myParam() ? myParam() : TriggerParams::Of();
-    // All share the parameters, so each effect keeps its offset when it starts, before the next one replaces it.
+    // All effects share these parameters. Each reads its offset when it starts, and the next round replaces it.
     param->Set("addition_offset", offset);
     for (auto& prefab : myTriggers) StartChild(prefab, OwnParent(), param);
   }
@@ -282,6 +284,7 @@ struct BoolParamTrigger : BaseTrigger {
 REGISTER_COMPONENT(BoolParamTrigger)
 
 void BoolParamTrigger::OnTriggerStart() {
+  // Another effect has set the flag for the source, or nobody has. This also takes it away, so it counts only once.
   auto flag = TriggerManager::Instance()->FetchGlobalParam(mySource(), myGlobalParamKey);
   if (flag && std::get<bool>(*flag)) StartChild(myTriggerPrefab, OwnParent());
   EndAndDestroy();

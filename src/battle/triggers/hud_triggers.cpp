@@ -35,6 +35,7 @@ struct HideSkillBtnTrigger : BaseTrigger {
 REGISTER_COMPONENT(HideSkillBtnTrigger)
 
 void HideSkillBtnTrigger::OnTriggerStart() {
+  // The effects of other characters leave run.panel null, and hide nothing.
   if (IsControlled(mySourceCharacter())) run.panel = SkillPanel::Instance();
   ChangeHideCounts(1);
 }

@@ -315,7 +315,7 @@ static Ref<Material> BodyMaterial(const Node& owner) {
   return {};
 }
 
-// Here the parent object is the node of that other effect.
+// The parent object is the node of the effect that shows the model. The effect's own source is the character.
 void FollowSourceMatTrigger::OnTriggerStart() {
   auto* parent = TriggerKit::Get<TriggerInfo>(myParentObject());
   auto renderer = mySource()->GetBelow<ModelRenderer>();

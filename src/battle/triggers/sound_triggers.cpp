@@ -105,7 +105,7 @@ void SoundTrigger::OnTriggerStart() {
         myClips[static_cast<size_t>(myWeights.empty() ? RandomUtils::Range(0, myClips.Count())
                                                       : WeightRandomSelector(myWeights).SelectIndexByWeight())];
   }
-  // Whether and how loud it is heard depends on where it is.
+  // Whether and how loud it is heard depends on where it is. Without a place it isn't played.
   if (node->Get<PositionTrigger>()) return PositionTrigger::WhenPlaced(this, &SoundTrigger::Attach_OnPositionSet);
   LogUtils::Info("SoundTrigger without positionTrigger, skill:{}", std::max(0, myParentClassID()));
   EndAndDestroy();
@@ -137,9 +137,9 @@ bool SoundTrigger::IsMine() const {
   return false;
 }
 
-// When too many sounds play at once, those with the lowest numbers are heard. Far sounds, and those in which the player
-// has no part, go before his own: odd as it looks, it is meant so. The numbers only weigh the reasons against each
-// other.
+// When too many sounds play at once, those with the lowest numbers are heard. Each step below makes a sound more likely
+// to be heard, also that it is far away or that the player has no part in it: odd as it looks, it is meant so. The
+// numbers only weigh the reasons against each other.
 int32_t SoundTrigger::Priority(float dist) const {
   auto& source = *myAudioSource;
   auto me = MeManager::MainCharacter();

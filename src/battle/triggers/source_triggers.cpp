@@ -356,6 +356,7 @@ void SourceBoneAttachToTargetBoneTrigger::OnTriggerStart() {
   auto to = TriggerHelper::GetParentObj(*this, /*attachToSource=*/false, myTargetBoneName);
   if (!KeepRunningIf(myTarget() && from && to)) return;
   Node* bone = TriggerHelper::GetTransform(*from, mySourceBoneName);
+  // The bone's pose is kept, so that OnTriggerEnd can put it back.
   run = {bone, TriggerHelper::GetTransform(*to, myTargetBoneName),
          myIsLocalTransform ? Pose{bone->LocalPosition(), bone->LocalRotation(), bone->LocalScale()}
                             : Pose{bone->Position(), bone->Rotation(), bone->LocalScale()}};
@@ -369,6 +370,7 @@ void SourceBoneAttachToTargetBoneTrigger::UpdateTransform() {
   if (myFollowScale) run.bone->SetLocalScale(run.target->LocalScale());
 }
 
+// Puts the bone back to where it was before the effect.
 void SourceBoneAttachToTargetBoneTrigger::OnTriggerEnd() {
   if (!run.bone) return;
   if (myIsLocalTransform) {
@@ -582,6 +584,7 @@ struct WeaponScaleTrigger : BaseTrigger {
 REGISTER_COMPONENT(WeaponScaleTrigger)
 
 void WeaponScaleTrigger::OnTriggerStart() {
+  // The source is the weapon itself, or the character who holds it.
   run.weapon = TriggerKit::WeaponInHand(mySourceCharacter());
   if (!run.weapon) run.weapon = mySource()->Get<Weapon>();
   if (!KeepRunningIf(bool(run.weapon))) return;

@@ -129,6 +129,7 @@ void CountdownTrigger::OnTriggerStart() {
   Run(StartCountdown(number, list));
 }
 
+// The number stands in the world or, with myIsUI, on the screen above the bone.
 void CountdownTrigger::CreateObject() {
   if (!myIsUI) return Show(myPrefab);
   myObject = UIUtils::Instantiate(*myPrefab, *GameUIRoot::Instance()->myAttachSlot);

@@ -128,7 +128,8 @@ void TriggerManager::RemovePrefab(int32_t triggerID) {
 
 Weak<Node> TriggerManager::GetGlobalPrefab(Slot slot) { return Instance() ? Instance().get()->*slot : nullptr; }
 
-// myStatusTriggerList holds the effect of each status at the index that the status has in myStatusList.
+// Id of the effect that all statuses of this type share; 0 if there is none. myStatusTriggerList holds it at the index
+// that the type has in myStatusList.
 int32_t TriggerManager::GetStatusTrigger(MyActionType type) {
   auto manager = Instance();
   int index = manager ? manager->myStatusList.IndexOf(type) : -1;

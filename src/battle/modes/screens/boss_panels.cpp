@@ -125,7 +125,7 @@ void BossChallengeCompletePanel::Init(const GameBossChallengeCompleteData& data)
   myRollData = data.RollData;
   myCollected = false;
   myRecordBefore = MeManager::MainPlayer();
-  if (auto roll = RollRewardManager::Instance()) roll->IsPrizeBooked = false;
+  if (auto roll = RollRewardManager::Instance()) roll->IsPrizeBooked = false;  // may be left from the last fight
   Parts::Show(myWinObjs, data.Win);
   Parts::Show(myLoseObjs, !data.Win);
 
@@ -149,7 +149,7 @@ void BossChallengeCompletePanel::Init() {
   if (myRollData) FollowRoll();
 }
 
-// Shows the roll now and whenever it changes.
+// Shows the roll now and whenever it changes. As this is called more than once, an earlier listener goes first.
 void BossChallengeCompletePanel::FollowRoll() {
   UpdateUI();
   RollRewardManager::Instance()->OnRollUpdated.RemoveAll(this);

@@ -41,6 +41,7 @@ static bool IsOut(const CharacterEntity& character) {
   return IsDead(character) || (player && player->Leave);
 }
 
+// How many sides the match has. `onlyLeft`: without those of whom nobody fights any more.
 int32_t GameFreeFightUI::CountSides(bool onlyLeft) const {
   Set<int32_t> factions;
   for (auto& character : AllCharacters()) {
@@ -101,6 +102,7 @@ void CharacterMoneyRecorder::Init() {
     if (Add(entity)) UpdateRank();
   });
   game.OnRemoveEntity.Add(this, [this](int32_t id) {
+    // The match forgets the entity only after this, so it can still be found.
     if (myRankList.Remove(FindCharacter(id))) UpdateRank();
   });
   UpdateRank();

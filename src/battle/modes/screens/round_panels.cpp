@@ -158,6 +158,7 @@ void C4PlayerPanel::Init() {
   RefreshName();
 }
 
+// Shows which side has which role. It is called again when the sides have switched them.
 void C4PlayerPanel::RefreshName() {
   bool defends = MatchOf<GameTeamC4>().GetRoleType(MeManager::Faction()) == RoleType::CT;
   mySelfRole->sprite = defends ? myCTSprite : myTSprite;
@@ -207,6 +208,7 @@ void GameTimePanel::Init() {
   game.OnMatchBeforeStart.Add(this, &GameTimePanel::BeforeStartHandler);
 }
 
+// The round is about to begin. Until then nobody can move, for as long as this clock counts.
 void GameTimePanel::BeforeStartHandler() {
   Parts::Show(myCountdownUI, false);
   ShowFuse(false);
@@ -295,6 +297,7 @@ void GameTimeBallPanel::OvertimeHandler(int64_t startTime, float time) {
   StartCountdown(startTime, time);
 }
 
+// The last seconds are also shown in large numbers.
 void GameTimeBallPanel::EachFrame() {
   constexpr int32_t kFirstLargeNumber = 9;
   int32_t shown = myCountdownUI->myTime + 1;  // myTime is the number that comes next.

@@ -174,7 +174,7 @@ Routine GameTeamArenaPosionUI::CountDown(float fTime) {
   myContent->SetActive(true);
   for (SecondsPassed passed; passed <= count; co_await passed.Next()) {
     ShowNumber(myCountText, count - passed);
-    myContent->Get<SideBand>()->Tick(count - passed);
+    myContent->Get<SideBand>()->Tick(count - passed);  // plays a sound in the last seconds
   }
   myContent->SetActive(false);
 }
@@ -346,7 +346,8 @@ void GameTeamC4UI::StartMatchEventHandler(int32_t relativeStartTime) {
 
 void GameTeamC4UI::MatchEndHandler(int32_t winner) {
   Parts::Show(myDieCountdown, false);
-  if (winner < 0) return Parts::Show(myDrawObj, true);  // This sign takes the place of the base's message.
+  // A draw has a sign of its own, which takes the place of the base's message.
+  if (winner < 0) return Parts::Show(myDrawObj, true);
   GameTeamArenaUI::MatchEndHandler(winner);
   if (HasWonByTime(winner)) ShowBattleMessage("bomb_time_up");
 }

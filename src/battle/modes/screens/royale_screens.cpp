@@ -100,6 +100,7 @@ class ChijiSaveUI : public ChijiMapLayer {
 REGISTER_COMPONENT(ChijiSaveUI)
 
 void ChijiSaveUI::UpdateUI() {
+  // myCountDownStart is false until the first circle has been announced.
   ShowCircle(myUI->myCountDownStart && !IsLastStep(*myMatch), myMatch->Center, NextRadius(*myMatch));
 }
 

@@ -86,7 +86,7 @@ void ChijiTeamStatusItem::Init(const Ref<GamePlayerInfo>& player) {
   Parts::Show(myMeObj, IsMe(player->PlayerId));
   Parts::Show(myOtherObj, !IsMe(player->PlayerId));
   for (int i = 0; i < myGenderObjs.Count(); ++i) Parts::Show(myGenderObjs[i], i == myGenders.IndexOf(player->Gender));
-  for (auto& part : myDieObjs) myPreColors.push_back(part->color);
+  for (auto& part : myDieObjs) myPreColors.push_back(part->color);  // his colours while he lives
 
   myHpSlider->SetRange(0, 10000);  // 10000 stands for the full health, as Formula::Float2Int gives it.
   Parts::Show(myLevelUpObj, false);
@@ -137,6 +137,7 @@ void ChijiTeamStatusItem::UpdateHp() {
 void ChijiTeamStatusItem::UpdateLevel() {
   // Levels count from 0 here, and from 1 on the screen.
   for (auto& label : myLevels) ShowNumber(label, int64_t{myCharacterEnt->Level} + 1);
+  // The player himself has no effect here, nor has the level at which a team-mate is when his row begins to follow him.
   if (myPlayLevelUpEffect) {
     Parts::Replay(myLevelUpObj);
     Parts::Replay(myLevelUpEffectObj);

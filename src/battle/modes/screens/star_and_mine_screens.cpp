@@ -191,7 +191,7 @@ void TeamMimeSideUI::UpdateEnemyUI() {
     auto best = richest.Get(faction);
     auto player = best ? GamePlayerInfo::Find(best->PlayerId) : nullptr;
     if (!best)
-      marker.myFollow = nullptr;
+      marker.myFollow = nullptr;  // hides the marker
     else if (auto carrier = player ? GameObjectManager::Find(player->CharacterId) : nullptr)
       marker.myFollow = carrier->node;
     else
@@ -358,7 +358,7 @@ Routine TeamStarCompleteTimer::ShowTimer() {
       myLastEffect->ResetToStart();
       myLastEffect->PlayForward();
     }
-    myObj->Get<SideBand>()->Tick(time - passed);
+    myObj->Get<SideBand>()->Tick(time - passed);  // plays a sound in the last seconds
   }
 }
 

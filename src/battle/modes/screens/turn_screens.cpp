@@ -149,6 +149,7 @@ void GameSoloInTurnUI::Init() {
     }
   }
 
+  // When the player's hero falls, the next one comes as a new entity.
   if (auto me = MeManager::MainCharacter()) me->OnDie.Add(this, &GameSoloInTurnUI::CharacterDieHandler);
   game.OnAddEntity.Add(this, &GameSoloInTurnUI::MainGame_OnAddEntity);
 }
@@ -220,6 +221,7 @@ void GameGuildPlayerItem::Init(const Ref<GamePlayerInfo>& playerInfo) {
   myNameText->color = IsMe(playerInfo->PlayerId) ? Color{0, 1, 0, 1} : *myNameColor;
   ShowHead(playerInfo->CharacterClassId);
   if (auto character = FindCharacter(playerInfo->CharacterId)) return Follow(character);
+  // There is no health to show until his character comes into the match.
   Parts::Show(myHPSlider, false);
   mySubscriptions.Add(MeManager::MainGame()->OnAddEntity, this, &GameGuildPlayerItem::MainGame_OnAddEntity);
 }
@@ -435,6 +437,7 @@ void GameGuildInTurnWaitUI::UpdateImage() {
   myGrayUI->SetGray(TurnOf(*myGamePlayerInfo) == Turn::Fallen);
 }
 
+// Shows whether the player waits, is about to enter or has fallen. True if he is about to enter.
 bool GameGuildInTurnWaitUI::UpdateStatus() {
   auto me = MeManager::MainCharacter();
   bool dead = me && IsDead(*me->myCharacterEntity());
