@@ -63,7 +63,7 @@ Text LanguageManager::GetErrorCode(int32_t code) { return Text(EnumNames::Of(Err
 
 Text LanguageManager::GetErrText(int32_t code) {
   Text name = GetErrorCode(code);
-  // A code without a name has the text of the first constant.
+  // A code without a name has the text of the first constant, which stands for any unexpected error.
   return GetText(name.empty() ? EnumNames::Of(ErrorCodes).Entries().at(0).first : name);
 }
 

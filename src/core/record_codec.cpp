@@ -93,6 +93,8 @@ Ref<GSerializable> ReadBody(WireReader& in, bool strict) {
   uint16_t code = in.Code();
   if (code == 0) return nullptr;
   auto* info = ClassInfo::FindByTypeCode(code);
+  // A whole message of an unknown class can be ignored. Within another record (`strict`) nobody could tell where the
+  // unknown one ends.
   if (!info && strict) throw WireError("no record has the type code " + std::to_string(code));
   Ref<GSerializable> record;
   if (info) ReadMembers(in, *info, record);
@@ -198,6 +200,7 @@ Json ItemsToJson(const ValueType& type, const void* items, size_t count) {
   return out;
 }
 
+// `items` must already be as many as the array in `json` has.
 void ItemsFromJson(const Json& json, const ValueType& type, void* items) {
   auto* item = static_cast<std::byte*>(items);
   for (auto& value : json.AsArray()) {

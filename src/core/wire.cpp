@@ -146,7 +146,7 @@ void WireReader::LongHeader(uint8_t shortForm, size_t& count) {
   uint8_t form16 = shortForm == WireForm::ShortArray ? WireForm::Array16 : WireForm::Map16;
   if (form == form16)
     count = Raw<uint16_t>();
-  else if (form == form16 + 1)
+  else if (form == form16 + 1)  // Array32 or Map32
     count = Raw<uint32_t>();
   else if (form >= shortForm && form < shortForm + 16)  // holds the count itself
     count = form - size_t{shortForm};

@@ -208,7 +208,7 @@ void Animator::Begin() {
   myTriggers.clear();
   myLayers.assign(static_cast<size_t>(LayerCount()), {});
   if (!table) return;
-  sNewlyBegun.push_back(this);
+  sNewlyBegun.push_back(this);  // for ShowFirstPoses
   for (int i = 0; i < LayerCount(); ++i) {
     auto& states = table->layers[static_cast<size_t>(i)].states;
     if (!states.empty()) Enter(i, {&states[0], Text(states[0].name), 0}, /*fade=*/0);
@@ -539,7 +539,8 @@ void WriteMaterial(Node& node, std::string_view name, const float* numbers, bool
 
 }  // namespace
 
-// For a relative table the node is remembered with its rest pose, as it was when it was first found.
+// For a relative table the node is remembered with its rest pose, as it was when it was first found. All other tables
+// need no rest pose, and look for the node each time.
 Node* Animator::FindTarget(uint32_t index) {
   auto& target = myTargets[index];
   if (target.node && !target.node->IsDoomed()) return target.node.get();

@@ -46,7 +46,7 @@ class WebThread {
   void Work() {
     while (!myStopping) {
       for (auto& transfer : TakeNew()) Open(std::move(transfer));
-      int running = 0, left = 0;
+      int running = 0, left = 0;  // The library tells by them how many transfers and messages there are. Unused.
       curl_multi_perform(myMulti, &running);
       while (auto* message = curl_multi_info_read(myMulti, &left))
         if (message->msg == CURLMSG_DONE) Finish(message->easy_handle, message->data.result);

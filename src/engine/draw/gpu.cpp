@@ -43,7 +43,7 @@ void Gpu::Resolve() {
   glBindFramebuffer(GL_READ_FRAMEBUFFER, ourTarget->myDrawFrame);
   glBindFramebuffer(GL_DRAW_FRAMEBUFFER, ourTarget->myFrame);
   glBlitFramebuffer(0, 0, width, height, 0, 0, width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
-  glBindFramebuffer(GL_FRAMEBUFFER, ourTarget->myDrawFrame);
+  glBindFramebuffer(GL_FRAMEBUFFER, ourTarget->myDrawFrame);  // What is drawn next goes there again.
 }
 
 void Gpu::DropDepth(Texture& target) {

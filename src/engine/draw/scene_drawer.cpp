@@ -294,7 +294,9 @@ void SceneDrawer::DrawKept(const ChangedParts& changed) {
 // Draws what the camera sees into the target that is set.
 void SceneDrawer::DrawPicture() {
   DrawAll(mySolid, kColorPass, myWorldToPicture);
-  bool isWhole = !myPart;  // The changed parts of a kept picture have few triangles.
+  // FinishPart frees the memory that a software driver needs for all triangles that wait to be drawn. The changed parts
+  // of a kept picture have only few.
+  bool isWhole = !myPart;
   if (isWhole) Gpu::FinishPart();
   DrawAll(mySolid, ShaderProgram::kOutline, myWorldToPicture);
   // Fronts let light through, but only their nearest surface is seen. Their depth comes first, so that afterwards no

@@ -101,6 +101,7 @@ class TextBuilder {
       else
         largest = middle - 1;
     }
+    // Without a largest size the text isn't fitted into its box, and has the size that its style says.
     Break(myStyle.fitMax > 0 ? static_cast<float>(smallest) : myStyle.size);
     Place();
   }

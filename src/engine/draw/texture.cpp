@@ -181,17 +181,17 @@ void Texture::FreeReadable() {
   for (auto* texture : Rereadable()) {
     if (!texture->myName) continue;
     glDeleteTextures(1, &texture->myName);
-    texture->myName = 0;
+    texture->myName = 0;  // NameToDraw reads the picture again because of that.
   }
 }
 
 uint32_t Texture::NameToDraw() {
-  if (!myName && myReadAgain && Screen::HasGraphics()) {  // FreeReadable has taken it.
+  if (!myName && myReadAgain && Screen::HasGraphics()) {  // FreeReadable has deleted it.
     Bitmap image = myReadAgain();  // It may throw, and then there must be no empty texture in its place.
     Allocate();
     Fill(image);
   }
-  return myName;
+  return myName;  // 0 without graphics
 }
 
 void Texture::UpdateCoverage(int x, int y, int width, int height, const uint8_t* rows) {

@@ -123,8 +123,8 @@ void Canvas::LateFrame() {
   FitToScreen();  // The window may have another size.
   bool isFirst = sCanvases.front() == this;
   if (isFirst) Pointers::EachFrame();  // once for all canvases
-  Layout::RebuildPending();
-  myReady = true;  // It is laid out by now, so it can be drawn.
+  Layout::RebuildPending();            // also for all: the next canvas finds only what was marked since
+  myReady = true;                      // It is laid out by now, so it can be drawn.
 }
 
 bool Canvas::CoversScreen() {

@@ -126,6 +126,7 @@ void LinearGroup::Arrange(int axis) {
     if (expand) room.flexible = std::max(1.f, room.flexible);
     if (expand && keepsSize) {
       // Its present size may be the share that it got when fewer children were shown. It begins anew with nothing.
+      // Measure has counted that size in total.preferred, but not in total.min.
       total.preferred -= room.preferred;
       room.min = room.preferred = 0;
     }
