@@ -42,6 +42,7 @@ void LanguageManager::Init() {
 Text LanguageManager::GetText(std::string_view key) {
   auto text = TextInLanguage(key);
   if (!text.empty()) return Text(text);
+  // Before Init has read all texts, it is no fault when one is missing.
   if (!key.empty() && sHasAllTexts && !sReportedKeys.contains(key)) {
     sReportedKeys.Add(Text(key));
     LogUtils::Error("no text for {}", key);

@@ -83,7 +83,7 @@ void WriteBody(WireWriter& out, const GSerializable* record) {
     LogUtils::Error("{} has no record type code and is left out", record->GetClass().name);
     return out.Code(0);
   }
-  // When another class has been registered with this code, nobody could read the record.
+  // When another class has been registered with this code, nobody could read the record, and nothing is written.
   if (ClassInfo::FindByTypeCode(info->typeCode) != info) return;
   out.Code(info->typeCode);
   WriteMembers(out, *info, record);
@@ -118,6 +118,7 @@ void WriteRecord(WireWriter& out, const ClassInfo& declared, const GSerializable
   value.Swap(record);
 }
 
+// Reads what WriteRecord has written.
 void ReadRecord(WireReader& in, const ClassInfo& declared, AnyRef& value) {
   if (declared.polymorphic)
     ReadPolymorphic(in, declared, value);

@@ -29,7 +29,7 @@ Vector3 operator*(Quaternion q, Vector3 v) {  // the vector turned by the rotati
 }
 Quaternion Quaternion::Normalized() const {
   float length = std::sqrt(x * x + y * y + z * z + w * w);
-  if (!(length > 1e-6f)) return Identity();
+  if (!(length > 1e-6f)) return Identity();  // also when a number is NaN
   return {x / length, y / length, z / length, w / length};
 }
 Vector3 Quaternion::EulerAngles() const {

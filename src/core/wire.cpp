@@ -53,6 +53,7 @@ void WireReader::ThrowBadCode(uint8_t form) {
 
 template <class T>
 WireReader::IntAndNext<T> WireReader::LongInt(const uint8_t* from, const uint8_t* end) {
+  // The usual forms are read here, as AnyInt takes longer. With 5 bytes left none of them can reach beyond the end.
   constexpr ptrdiff_t kLongestUsual = 5;  // bytes
   if (sizeof(T) >= 4 && end - from >= kLongestUsual) {
     if (*from == WireForm::Uint16) return {from + 3, static_cast<T>(Load<uint16_t>(from + 1))};

@@ -32,7 +32,7 @@ static std::error_code WriteNewFile(const fs::path& path, std::string_view bytes
 
 bool WriteFile(const fs::path& path, std::string_view bytes, PowerLoss powerLoss) {
   static std::mutex mutex;
-  static std::set<fs::path> failing;
+  static std::set<fs::path> failing;  // Each is logged only once, until it can be written again.
   auto newFile = fs::path(path) += ".part";
   auto error = WriteNewFile(newFile, bytes, powerLoss);
   if (!error) fs::rename(newFile, path, error);

@@ -286,7 +286,7 @@ void AudioSource::Play() {
     return voice.IsOver() || voice.source == this;
   });
   if (!clip || !IsActive()) return;
-  sVoices.push_back({this, clip});
+  sVoices.push_back({this, clip});  // RunFrame begins it.
   Audio::OnPlay(*clip);
 }
 void AudioSource::Stop() {

@@ -277,7 +277,7 @@ void SceneDrawer::End() {
 void SceneDrawer::DrawKept(const ChangedParts& changed) {
   const Ref<Texture>& picture = KeptPicture();
   if (!changed.IsEmpty()) {
-    myCamera.target = picture;
+    myCamera.target = picture;  // The next Begin sets another camera.
     Gpu::Point(picture.get(), myCamera.PixelArea());
     glEnable(GL_SCISSOR_TEST);
     for (const Rect& part : changed.Rects()) {

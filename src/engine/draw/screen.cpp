@@ -221,7 +221,7 @@ void Screen::Close() {
 }
 
 void Screen::Resize(int width, int height) {
-  if (ourWindow) return SDL_SetWindowSize(ourWindow, width, height);
+  if (ourWindow) return SDL_SetWindowSize(ourWindow, width, height);  // Present asks the window for its new size.
   ourWidth = width;
   ourHeight = height;
   if (!ourOpen) return;
