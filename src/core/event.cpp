@@ -30,7 +30,7 @@ const EventListeners::Listener* EventListeners::Walk::Next() {
     const Listener& listener = (*myList)[myNext];
     ++myNext;
     if (!listener.IsDead()) return &listener;
-    myFoundDead = true;
+    myFoundDead = true;  // The destructor drops it from the list.
   }
   return nullptr;
 }

@@ -27,7 +27,7 @@ std::string_view TextInLanguage(std::string_view key) {
 
 void LanguageManager::LaunchInit() {
   Dict = ReadLaunchTexts();
-  sHasAllTexts = false;
+  sHasAllTexts = false;  // The downloaded ones come with Init.
 }
 
 void LanguageManager::Init() {

@@ -398,8 +398,8 @@ void Animator::FollowTransition(int index) {
 
   // Between two frames the state may have come to its end, after a slow frame even from its beginning. What the next
   // state doesn't move would stay where the last frame has drawn it, so it is first moved to where this state ends.
-  auto held = myTable;  // An "active" track may switch on somebody who plays something else.
-  Playing left = layer.now;
+  auto held = myTable;       // An "active" track may switch on somebody who plays something else.
+  Playing left = layer.now;  // the state that the layer is about to leave
   Apply(left, /*weight=*/1, &Target::from);
   if (!(myTable == held) || At(index).now.state != left.state) return;
 
@@ -423,7 +423,7 @@ void Animator::Step(float seconds) {
       auto& layer = At(i);
       layer.faded += seconds;
       if (layer.next && layer.faded >= layer.fade) {
-        Playing left = layer.now;
+        Playing left = layer.now;  // the state that has faded out
         layer.now = std::exchange(layer.next, {});
         Leave(i, left);
       }

@@ -121,7 +121,7 @@ void Node::Destroy(double delay) {
   RemoveFromParent();  // This tells the parent only of nodes that aren't doomed, so it comes before the mark.
   myDoomed = true;
   (myParent ? myParent->myDoomedChildren : WorldLists::doomedRoots).push_back(this);
-  WorldLists::doomed.emplace_back(this);
+  WorldLists::doomed.emplace_back(this);  // It is deleted at the end of the frame.
 }
 
 void Node::SurviveSceneLoads() {

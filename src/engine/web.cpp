@@ -155,7 +155,7 @@ WebRequest WebRequest::Put(std::string url, std::string bytes, double seconds) {
 }
 
 std::string_view WebAnswer::Header(std::string_view name) const {
-  std::string_view left = headers, found;
+  std::string_view left = headers, found;  // the lines that come next, and the value of the last one that fitted
   while (!left.empty()) {
     auto line = left.substr(0, left.find('\n'));
     left.remove_prefix(std::min(left.size(), line.size() + 1));

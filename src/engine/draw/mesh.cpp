@@ -12,7 +12,7 @@ Mesh::~Mesh() {
 }
 
 void Mesh::ApplyChanges() {
-  myChanged = true;
+  myChanged = true;  // Bind hands the data to the graphics processor because of that.
   Vector3 min, max;
   if (!vertices.empty()) min = max = vertices[0].position;
   for (const MeshVertex& v : vertices) {

@@ -52,6 +52,7 @@ void Painter::Use(const Material& material) {
 
 void Painter::End() {
   Flush();
+  // Painters are used again and again, and would keep both textures alive in between.
   myTexture = nullptr;
   mySheet.target = nullptr;
 }

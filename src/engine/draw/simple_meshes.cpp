@@ -246,7 +246,7 @@ Ref<Mesh> Disc(float hole) {
 // The triangles that fill an outline, which runs against the clock. Corner after corner is cut off, as long as no other
 // point lies within it.
 std::vector<uint32_t> Triangles(const std::vector<Vector2>& points) {
-  std::vector<uint32_t> left(points.size()), triangles;
+  std::vector<uint32_t> left(points.size()), triangles;  // the corners that aren't cut off yet, and the result
   std::iota(left.begin(), left.end(), 0u);
   for (size_t i = 0, tries = 0; left.size() > 2 && tries < left.size(); ++i, ++tries) {
     uint32_t a = left[i % left.size()], b = left[(i + 1) % left.size()], c = left[(i + 2) % left.size()];
