@@ -27,7 +27,7 @@ void ConfigSteps::Run() {
     }
   };
 
-  for (auto left = ConfigOrder::managers; !left.empty();) {
+  for (auto left = ConfigOrder::managers; !left.empty();) {  // the names that come next, each with a blank behind it
     auto manager = left.substr(0, left.find(' '));
     left.remove_prefix(manager.size() + 1);
     auto step = steps.extract(manager);

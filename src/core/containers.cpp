@@ -33,6 +33,7 @@ void SlotIndex::Add(size_t hash, int32_t slot) {
   place = slot + 1;
 }
 
+// The slot must be in the table, or the search wouldn't end.
 void SlotIndex::Remove(size_t hash, int32_t slot) {
   Table* table = Get();
   while (table->places[hash & table->mask] != slot + 1) ++hash;

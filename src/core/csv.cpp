@@ -116,6 +116,7 @@ struct CsvFile {
     for (size_t i = 0; i < names.size(); ++i) {
       auto type = i < types.size() ? StringUtil::Trim(types[i]) : std::string_view();
       columns.push_back({StringUtil::Trim(names[i]), TypeNamed(type)});
+      // A column without a name is read by nobody.
       if (columns[i].type == CellType::Unknown && !names[i].empty()) LogUtils::Error("Unsupported csv type: {}", type);
     }
   }
@@ -162,8 +163,8 @@ List<CsvRow> CsvUtils::Parse(std::string_view text, std::string_view path) {
       }
     } catch (const CsvError& error) {
       std::string problem = fmt::format("{}:{}: {}", path, number, error.what());
-      if (next != Row) throw CsvError(problem);
-      LogUtils::Error(problem);  // Only this row is left out.
+      if (next != Row) throw CsvError(problem);  // Without its types and names the table can't be read.
+      LogUtils::Error(problem);                  // Only this row is left out.
     }
   });
   if (next != Row) throw CsvError(std::string(path) + " has no lines of column types and names");

@@ -19,7 +19,7 @@ void ClassInfo::Register(ClassInfo& info) {
   if (std::find(Classes().begin(), Classes().end(), &info) == Classes().end()) Classes().push_back(&info);
   if (info.typeCode == 0) return;  // It never travels with a code.
   if (sByTypeCode.size() <= info.typeCode) sByTypeCode.resize(info.typeCode + 1u);
-  sByTypeCode[info.typeCode] = &info;
+  sByTypeCode[info.typeCode] = &info;  // Of several classes with one code the last one counts.
 }
 
 const std::vector<const ClassInfo*>& ClassInfo::All() { return Classes(); }

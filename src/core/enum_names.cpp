@@ -59,6 +59,7 @@ std::optional<int64_t> EnumNames::Value(std::string_view name) const {
 
 std::string_view EnumNames::Name(int64_t value) const {
   auto isBefore = [&](int64_t wanted, uint32_t entry) { return wanted < myEntries[entry].second; };
+  // The first entry with a larger value. Only the one before it can have this value, as the last of several.
   auto behind = std::upper_bound(myByValue.begin(), myByValue.end(), value, isBefore);
   if (behind == myByValue.begin()) return {};
   auto& [name, number] = myEntries[*(behind - 1)];

@@ -30,13 +30,13 @@ const EventListeners::Listener* EventListeners::Walk::Next() {
     const Listener& listener = (*myList)[myNext];
     ++myNext;
     if (!listener.IsDead()) return &listener;
-    myFoundDead = true;
+    myFoundDead = true;  // The destructor drops it from the list.
   }
   return nullptr;
 }
 
-// A listener may have destroyed the event, so this only touches the list. Two hold it when the event still has this
-// one, and no other call walks over it.
+// Drops the listeners that were found dead. One of them may have destroyed the event, so this touches only the list,
+// and only when nobody but the event and this call holds it: another call may be walking over it, too.
 EventListeners::Walk::~Walk() {
   constexpr long kEventAndThisCall = 2;
   if (myFoundDead && myList.use_count() == kEventAndThisCall)

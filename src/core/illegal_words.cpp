@@ -44,6 +44,7 @@ void IllegalWordManager::Init() {
     word.erase(word.find_last_not_of(U" \t") + 1);
     if (!word.empty()) words[word[0]].push_back(std::move(word));
   }
+  // The longest ones come first, so that BannedLength finds the whole of a word that begins with another one.
   for (auto& [firstCharacter, list] : words)
     std::sort(list.begin(), list.end(), [](auto& a, auto& b) { return a.size() > b.size(); });
   sBannedWords = std::move(words);

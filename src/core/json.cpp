@@ -28,6 +28,7 @@ struct Builder : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, Builder> {
       open.back()->AsObject().emplace_back(std::move(key), std::move(value));
     return true;
   }
+  // The value that AddValue has added last: the root, or the last item or member of the innermost open container.
   Json* LastAdded() {
     if (open.empty()) return &root;
     if (open.back()->IsArray()) return &open.back()->AsArray().back();

@@ -32,7 +32,9 @@ struct Store {
       std::string text(std::istreambuf_iterator<char>(in), {});
       Json held = Json::Parse(text, file.string());
       for (auto& [key, value] : held.AsObject()) values[key] = std::move(value);
-    } catch (const JsonError& error) {  // It may still be of use, so the next save must not write over it.
+    } catch (const JsonError& error) {
+      // The broken file may still be of use to somebody. It gets another name, so that the next save doesn't replace
+      // it.
       LogUtils::Error(error);
       fs::rename(file, fs::path(file) += ".broken", ignored);
     }

@@ -27,7 +27,7 @@ std::string_view TextInLanguage(std::string_view key) {
 
 void LanguageManager::LaunchInit() {
   Dict = ReadLaunchTexts();
-  sHasAllTexts = false;
+  sHasAllTexts = false;  // The downloaded ones come with Init.
 }
 
 void LanguageManager::Init() {
@@ -42,6 +42,7 @@ void LanguageManager::Init() {
 Text LanguageManager::GetText(std::string_view key) {
   auto text = TextInLanguage(key);
   if (!text.empty()) return Text(text);
+  // Before Init has read all texts, it is no fault when one is missing.
   if (!key.empty() && sHasAllTexts && !sReportedKeys.contains(key)) {
     sReportedKeys.Add(Text(key));
     LogUtils::Error("no text for {}", key);
@@ -63,7 +64,7 @@ Text LanguageManager::GetErrorCode(int32_t code) { return Text(EnumNames::Of(Err
 
 Text LanguageManager::GetErrText(int32_t code) {
   Text name = GetErrorCode(code);
-  // A code without a name has the text of the first constant.
+  // A code without a name has the text of the first constant, which stands for any unexpected error.
   return GetText(name.empty() ? EnumNames::Of(ErrorCodes).Entries().at(0).first : name);
 }
 

@@ -14,7 +14,7 @@ std::vector<std::weak_ptr<LogUtils::Listener>>& Listeners() {
 }  // namespace
 
 std::shared_ptr<void> LogUtils::Listen(Listener listener) {
-  auto held = std::make_shared<Listener>(std::move(listener));
+  auto held = std::make_shared<Listener>(std::move(listener));  // It listens for as long as the caller keeps this.
   std::lock_guard lock(sMutex);
   std::erase_if(Listeners(), [](auto& old) { return old.expired(); });
   Listeners().push_back(held);

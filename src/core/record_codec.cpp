@@ -83,7 +83,7 @@ void WriteBody(WireWriter& out, const GSerializable* record) {
     LogUtils::Error("{} has no record type code and is left out", record->GetClass().name);
     return out.Code(0);
   }
-  // When another class has been registered with this code, nobody could read the record.
+  // When another class has been registered with this code, nobody could read the record, and nothing is written.
   if (ClassInfo::FindByTypeCode(info->typeCode) != info) return;
   out.Code(info->typeCode);
   WriteMembers(out, *info, record);
@@ -93,6 +93,8 @@ Ref<GSerializable> ReadBody(WireReader& in, bool strict) {
   uint16_t code = in.Code();
   if (code == 0) return nullptr;
   auto* info = ClassInfo::FindByTypeCode(code);
+  // A whole message of an unknown class can be ignored. Within another record (`strict`) nobody could tell where the
+  // unknown one ends.
   if (!info && strict) throw WireError("no record has the type code " + std::to_string(code));
   Ref<GSerializable> record;
   if (info) ReadMembers(in, *info, record);
@@ -116,6 +118,7 @@ void WriteRecord(WireWriter& out, const ClassInfo& declared, const GSerializable
   value.Swap(record);
 }
 
+// Reads what WriteRecord has written.
 void ReadRecord(WireReader& in, const ClassInfo& declared, AnyRef& value) {
   if (declared.polymorphic)
     ReadPolymorphic(in, declared, value);
@@ -198,6 +201,7 @@ Json ItemsToJson(const ValueType& type, const void* items, size_t count) {
   return out;
 }
 
+// `items` must already be as many as the array in `json` has.
 void ItemsFromJson(const Json& json, const ValueType& type, void* items) {
   auto* item = static_cast<std::byte*>(items);
   for (auto& value : json.AsArray()) {

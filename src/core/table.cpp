@@ -50,7 +50,7 @@ RowReader::RowReader(std::span<const Member> members, std::string_view optional,
     bool isOptional = optionalMembers.contains(member.name);
     if (column != columns.end())
       myColumns.push_back({&member, static_cast<size_t>(column - columns.begin()), isOptional});
-    else if (!isOptional)
+    else if (!isOptional)  // An optional member keeps its default.
       throw CsvError(fmt::format("{}: there is no column for {}", anyRow.FileAndLine(), member.name));
   }
 }

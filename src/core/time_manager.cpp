@@ -18,6 +18,7 @@ void TimeManager::Init() {
 }
 
 int64_t TimeManager::GetTime() {
+  // Until a server has told its time, that of the device has to do.
   if (!TimeSynced) LogUtils::Error("Time not synced while GetTimeImpl");
   std::lock_guard lock(sMutex);
   // The time never goes back, also when the servers' clock turns out to be behind.

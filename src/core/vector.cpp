@@ -29,7 +29,7 @@ Vector3 operator*(Quaternion q, Vector3 v) {  // the vector turned by the rotati
 }
 Quaternion Quaternion::Normalized() const {
   float length = std::sqrt(x * x + y * y + z * z + w * w);
-  if (!(length > 1e-6f)) return Identity();
+  if (!(length > 1e-6f)) return Identity();  // also when a number is NaN
   return {x / length, y / length, z / length, w / length};
 }
 Vector3 Quaternion::EulerAngles() const {
@@ -83,6 +83,7 @@ Quaternion Quaternion::FromToRotation(Vector3 from, Vector3 to) {
     return AngleAxis(180, axis.LengthSquared() < 1e-6f ? Vector3::Cross({0, 1, 0}, a) : axis);
   }
   Vector3 axis = Vector3::Cross(a, b);
+  // Once they are divided by their length, these four numbers are the turn.
   return Quaternion{axis.x, axis.y, axis.z, 1 + dot}.Normalized();
 }
 Quaternion Quaternion::Lerp(Quaternion a, Quaternion b, float t) {

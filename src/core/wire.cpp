@@ -53,6 +53,7 @@ void WireReader::ThrowBadCode(uint8_t form) {
 
 template <class T>
 WireReader::IntAndNext<T> WireReader::LongInt(const uint8_t* from, const uint8_t* end) {
+  // The usual forms are read here, as AnyInt takes longer. With 5 bytes left none of them can reach beyond the end.
   constexpr ptrdiff_t kLongestUsual = 5;  // bytes
   if (sizeof(T) >= 4 && end - from >= kLongestUsual) {
     if (*from == WireForm::Uint16) return {from + 3, static_cast<T>(Load<uint16_t>(from + 1))};
@@ -146,7 +147,7 @@ void WireReader::LongHeader(uint8_t shortForm, size_t& count) {
   uint8_t form16 = shortForm == WireForm::ShortArray ? WireForm::Array16 : WireForm::Map16;
   if (form == form16)
     count = Raw<uint16_t>();
-  else if (form == form16 + 1)
+  else if (form == form16 + 1)  // Array32 or Map32
     count = Raw<uint32_t>();
   else if (form >= shortForm && form < shortForm + 16)  // holds the count itself
     count = form - size_t{shortForm};

@@ -22,7 +22,7 @@ static std::error_code WriteNewFile(const fs::path& path, std::string_view bytes
     ssize_t count = write(file, bytes.data(), bytes.size());
     if (count >= 0)
       bytes.remove_prefix(static_cast<size_t>(count));
-    else if (errno != EINTR)
+    else if (errno != EINTR)  // After a mere interruption by a signal it is tried again.
       error = LastError();
   }
   if (!error && powerLoss == PowerLoss::MustBeSurvived && fsync(file) != 0) error = LastError();
@@ -32,7 +32,7 @@ static std::error_code WriteNewFile(const fs::path& path, std::string_view bytes
 
 bool WriteFile(const fs::path& path, std::string_view bytes, PowerLoss powerLoss) {
   static std::mutex mutex;
-  static std::set<fs::path> failing;
+  static std::set<fs::path> failing;  // Each is logged only once, until it can be written again.
   auto newFile = fs::path(path) += ".part";
   auto error = WriteNewFile(newFile, bytes, powerLoss);
   if (!error) fs::rename(newFile, path, error);

@@ -208,7 +208,7 @@ void Animator::Begin() {
   myTriggers.clear();
   myLayers.assign(static_cast<size_t>(LayerCount()), {});
   if (!table) return;
-  sNewlyBegun.push_back(this);
+  sNewlyBegun.push_back(this);  // for ShowFirstPoses
   for (int i = 0; i < LayerCount(); ++i) {
     auto& states = table->layers[static_cast<size_t>(i)].states;
     if (!states.empty()) Enter(i, {&states[0], Text(states[0].name), 0}, /*fade=*/0);
@@ -398,8 +398,8 @@ void Animator::FollowTransition(int index) {
 
   // Between two frames the state may have come to its end, after a slow frame even from its beginning. What the next
   // state doesn't move would stay where the last frame has drawn it, so it is first moved to where this state ends.
-  auto held = myTable;  // An "active" track may switch on somebody who plays something else.
-  Playing left = layer.now;
+  auto held = myTable;       // An "active" track may switch on somebody who plays something else.
+  Playing left = layer.now;  // the state that the layer is about to leave
   Apply(left, /*weight=*/1, &Target::from);
   if (!(myTable == held) || At(index).now.state != left.state) return;
 
@@ -423,7 +423,7 @@ void Animator::Step(float seconds) {
       auto& layer = At(i);
       layer.faded += seconds;
       if (layer.next && layer.faded >= layer.fade) {
-        Playing left = layer.now;
+        Playing left = layer.now;  // the state that has faded out
         layer.now = std::exchange(layer.next, {});
         Leave(i, left);
       }
@@ -539,7 +539,8 @@ void WriteMaterial(Node& node, std::string_view name, const float* numbers, bool
 
 }  // namespace
 
-// For a relative table the node is remembered with its rest pose, as it was when it was first found.
+// For a relative table the node is remembered with its rest pose, as it was when it was first found. All other tables
+// need no rest pose, and look for the node each time.
 Node* Animator::FindTarget(uint32_t index) {
   auto& target = myTargets[index];
   if (target.node && !target.node->IsDoomed()) return target.node.get();

@@ -199,8 +199,9 @@ void Begin(Voice& voice) {
   voice.countedAt = FrameTime::realNow;
   if (voice.source->loop) return;  // It is still to be heard when the other one has ended.
   for (auto& other : sVoices) {
+    // Only voices with the same clip matter that have just begun, too.
     if (&other == &voice || !(other.clip == voice.clip) || !other.countedAt || other.played >= kAtOnce) continue;
-    if (other.isDouble || other.source->loop) continue;
+    if (other.isDouble || other.source->loop) continue;  // It isn't heard itself, or goes on for longer.
     Voice& quieter = GainOf(other) < GainOf(voice) ? other : voice;
     quieter.isDouble = true;
   }
@@ -285,7 +286,7 @@ void AudioSource::Play() {
     return voice.IsOver() || voice.source == this;
   });
   if (!clip || !IsActive()) return;
-  sVoices.push_back({this, clip});
+  sVoices.push_back({this, clip});  // RunFrame begins it.
   Audio::OnPlay(*clip);
 }
 void AudioSource::Stop() {

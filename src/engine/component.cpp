@@ -14,7 +14,7 @@ void Component::Destroy() {
   if (myDoomed) return;
   SetEnabled(false);
   myDoomed = true;
-  WorldLists::doomedComponents.emplace_back(this);
+  WorldLists::doomedComponents.emplace_back(this);  // It is deleted at the end of the frame.
 }
 
 // ---- routines

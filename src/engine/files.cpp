@@ -31,7 +31,7 @@ void Files::SetFolders(std::string app, std::string data) {
 
 Text Files::Read(const std::string& path) {
   std::ifstream file(path, std::ios::binary | std::ios::ate);
-  if (!file || fs::is_directory(path)) return Absent;
+  if (!file || fs::is_directory(path)) return Absent;  // A folder can be opened like a file.
   std::string bytes(static_cast<size_t>(file.tellg()), 0);
   file.seekg(0);
   if (!file.read(bytes.data(), static_cast<std::streamsize>(bytes.size()))) return Absent;

@@ -43,6 +43,7 @@ Vector2 sPosition;  // of the pointer that moved last
 void Lift(int finger, bool isCancelled) {
   auto found = sFingers.find(finger);
   if (found != sFingers.end() && found->second.IsDown()) {
+    // The entry stays, so that the next frame can still tell of the lifted finger.
     // A tap within one frame is seen to begin in that frame and to end in the next one.
     found->second.ended = std::max(UpcomingFrame(), found->second.began + 1);
     found->second.isCancelled = isCancelled;

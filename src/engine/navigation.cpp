@@ -88,7 +88,7 @@ struct NavMesh::Data {
     }
     return Vector3::Distance(spot.position, to) <= maxDistance ? spot : Spot();
   }
-  // The point moved up or down onto the polygon.
+  // The point moved up or down onto the polygon. One that is out of range stays where it is.
   Vector3 OnSurface(dtPolyRef polygon, Vector3 point) const {
     Vector3 closest = point;
     if (IsInRange(point)) query.closestPointOnPoly(polygon, &point.x, &closest.x, /*isAbove=*/nullptr);

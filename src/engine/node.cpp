@@ -118,10 +118,10 @@ void Node::Destroy(double delay) {
   if (!myInScene && !myParent) throw AccessError("a template is destroyed by its owner: " + name);
   if (delay > 0) return WorldLists::timed.push_back({Weak<Node>(this), FrameTime::now + delay});
   if (myDoomed) return;
-  RemoveFromParent();  // before it is marked: of a doomed child the parent wouldn't hear that it goes
+  RemoveFromParent();  // This tells the parent only of nodes that aren't doomed, so it comes before the mark.
   myDoomed = true;
   (myParent ? myParent->myDoomedChildren : WorldLists::doomedRoots).push_back(this);
-  WorldLists::doomed.emplace_back(this);
+  WorldLists::doomed.emplace_back(this);  // It is deleted at the end of the frame.
 }
 
 void Node::SurviveSceneLoads() {

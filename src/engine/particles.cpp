@@ -65,7 +65,8 @@ void ParticleSystem::Restart() {
 void ParticleSystem::Play() {
   Restart();
   myState = State::Plays;
-  // Whole turns, for as long as a particle may live: by then there are as many as at any later time.
+  // After the time for which a particle may live there are as many of them as at any later time. It is rounded up to
+  // whole turns, so that what is seen first is the beginning of a turn.
   if (prewarm && loop && duration > 0) Simulate(std::ceil(Largest(lifetime) / duration) * duration);
 }
 
@@ -142,6 +143,7 @@ ParticleSystem::Particle ParticleSystem::At(size_t index) const {
   auto age = static_cast<float>(myTime - birth.time);
   float part = std::clamp(age / birth.lifetime, 0.f, 1.f);  // of its life
   Vector3 position = birth.position + birth.velocity * age;
+  // Particles fall straight down in the world, however the node is turned. Their positions are in the node's space.
   if (gravity != 0) position += node->Rotation().Inverse() * Vector3{0, -gravity * age * age / 2, 0};
   float sizeFactor = sizeOverLifetime ? ValueAlong(sizes, part, 1.f) : 1;
   return {position, birth.size * sizeFactor, ValueAlong(colors, part, Color())};

@@ -78,7 +78,7 @@ void CharacterController::Move(Vector3 step) {
   if (!IsActive() || !step.IsFinite() || worldRadius <= 0) return;
   float halfAxis = std::max(0.f, height * std::abs(scale.y) / 2 - worldRadius);  // without the round ends
   float pieces = std::clamp(std::ceil(step.Length() * 2 / worldRadius), 1.f, kMostPieces);
-  myGrounded = false;
+  myGrounded = false;  // until something pushes it up below
   for (float i = 0; i < pieces; ++i) {
     middle += step * (1 / pieces);
     for (auto* collider : sColliders) {

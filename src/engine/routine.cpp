@@ -32,7 +32,7 @@ bool RoutineRun::IsWaitOver(bool frameIsDrawn) const {
 }
 
 void RoutineRun::Step(bool frameIsDrawn) {
-  myRunning = true;
+  myRunning = true;  // Stop frees nothing meanwhile, but leaves that to the end of this function.
   bool conditionThrew = !Guard([&] {
     if (myWaiting && IsWaitOver(frameIsDrawn)) myWaiting = false;
   });

@@ -130,6 +130,7 @@ constexpr int32_t kOnlyForHeirs = -1;  // the HookMethod::script of a method tha
 int32_t FindScript(const HookMethod& method, void* self) {
   auto heirs = sHeirScripts.find(&method);
   if (heirs == sHeirScripts.end()) return method.script;
+  // A replacement for one class of components goes before that for all, and of several the one for the nearest class.
   auto* component = dynamic_cast<const Component*>(ScriptClass::SceneObjectAt(self, *method.owner));
   for (auto* info = component ? &component->GetClass() : nullptr; info; info = info->base)
     for (auto& [heir, script] : heirs->second)
@@ -448,6 +449,7 @@ Replaceable FindReplaceable(const std::string& owner, const std::string& name) {
   if (!heir || !heir->IsKindOf(ClassOf<Component>())) return {};
   for (auto* base = heir->base; base; base = base->base) {
     auto inherited = FindOwnReplaceable(base->name, name);
+    // A static method has no object whose class could tell which replacement counts.
     std::erase_if(inherited, [](auto* method) { return method->flags & HookMethod::Static; });
     if (!inherited.empty()) return {inherited, heir};
   }

@@ -139,7 +139,7 @@ int ValueNext(lua_State* L) {
     void* address = AddressOf(L, 1);
     auto next = static_cast<size_t>(lua_tointeger(L, lua_upvalueindex(2)));  // a member, an item, or a slot of the map
     if (type.kind == ValueKind::Struct) {
-      if (next == type.members().size()) return 0;
+      if (next == type.members().size()) return 0;  // Without a result the loop ends.
       auto& member = type.members()[next++];
       lua_pushlstring(L, member.name.data(), member.name.size());
       PushValue(L, *member.type, member.AddressIn(address), ScriptLifetime::ThisCall, {.parent = 1, .member = &member});
@@ -222,7 +222,7 @@ void DefineKind(lua_State* L, const char* name, std::initializer_list<luaL_Reg> 
     lua_setfield(L, -2, operation.name);
   }
   lua_pushcfunction(L, Drop);
-  lua_setfield(L, -2, "__gc");
+  lua_setfield(L, -2, "__gc");  // Lua calls it when no script has the handle any more.
   lua_pushboolean(L, false);
   lua_setfield(L, -2, "__metatable");  // Scripts can neither see nor change it.
   lua_pop(L, 1);

@@ -458,7 +458,7 @@ void ScriptValues::PushNew(lua_State* L, const std::string& typeName, size_t ite
   };
   for (auto& [id, type] : AllTypes()) {
     if (!type->container || !isWanted(ScriptClass::NameOf(*type->pointerType))) continue;
-    PushValue(L, *type, /*address=*/nullptr, ScriptLifetime::Copy);
+    PushValue(L, *type, /*address=*/nullptr, ScriptLifetime::Copy);  // A copy of nothing is an empty container.
     for (size_t i = 0; i < items; ++i) type->container->find(HandleAt<ValueHandle>(L, -1)->address, &i, /*add=*/true);
     return;
   }

@@ -33,7 +33,7 @@ void SpringBone::LateFrame() {
   float seconds = std::min(FrameTime::delta, kLongestFrame);
   float steps = std::ceil(seconds / kLongestStep);
   for (auto& [bone, end, pose, swung, position, velocity] : myBones) {
-    if (!bone) return;  // Those behind it are gone, too.
+    if (!bone) return;  // The next ones lay below it, and are gone, too.
     bool wasAnimated = bone->LocalRotation() != swung;
     if (wasAnimated) pose = bone->LocalRotation();
     bone->SetLocalRotation(pose);

@@ -9,7 +9,7 @@ std::function<Node*(std::string_view path)> Assets::findPackageTemplate;
 Node* Assets::Template(std::string_view path) {
   constexpr std::string_view kOwn = "Widgets/";
   if (path.starts_with(kOwn)) return Theme::Widget(path.substr(kOwn.size()));
-  return findPackageTemplate ? findPackageTemplate(path) : nullptr;
+  return findPackageTemplate ? findPackageTemplate(path) : nullptr;  // It is empty where no packages are loaded.
 }
 
 namespace {
@@ -66,7 +66,7 @@ class Reader {
       node = parent->Child(edit->AsString()).get();
       if (!node) edit->ThrowExpected("the path of a node");
     } else {
-      if (!node) node = Node::MakeTemplate("Node").release();
+      if (!node) node = Node::MakeTemplate("Node").release();  // also in place of a template that is missing
       if (parent) node->SetParent(parent, /*keepWorld=*/false);
     }
     for (auto& [name, value] : json.AsObject())

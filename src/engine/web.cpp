@@ -46,7 +46,7 @@ class WebThread {
   void Work() {
     while (!myStopping) {
       for (auto& transfer : TakeNew()) Open(std::move(transfer));
-      int running = 0, left = 0;
+      int running = 0, left = 0;  // The library tells by them how many transfers and messages there are. Unused.
       curl_multi_perform(myMulti, &running);
       while (auto* message = curl_multi_info_read(myMulti, &left))
         if (message->msg == CURLMSG_DONE) Finish(message->easy_handle, message->data.result);
@@ -155,7 +155,7 @@ WebRequest WebRequest::Put(std::string url, std::string bytes, double seconds) {
 }
 
 std::string_view WebAnswer::Header(std::string_view name) const {
-  std::string_view left = headers, found;
+  std::string_view left = headers, found;  // the lines that come next, and the value of the last one that fitted
   while (!left.empty()) {
     auto line = left.substr(0, left.find('\n'));
     left.remove_prefix(std::min(left.size(), line.size() + 1));

@@ -38,7 +38,7 @@ void Walk(WorldLists::Pass& pass, int32_t Component::* index, F&& step) {
   pass.resize(count);
 
   // Components that enter meanwhile stand behind `count` and have their turn in the next frame. There is one `try` for
-  // many of them, as each costs time.
+  // many of them, as each costs time. After an error the outer loop goes on behind the component that has thrown.
   for (size_t i = 0; i < count; ++i) {
     try {
       for (; i < count; ++i)
@@ -73,7 +73,8 @@ void StartNewComponents() {
 }
 
 void DestroyDoomed() {
-  for (auto& entry : std::exchange(WorldLists::timed, {})) {  // by Destroy with a delay
+  // Nodes for which Destroy was called with a delay. Those that are gone meanwhile fall off the list.
+  for (auto& entry : std::exchange(WorldLists::timed, {})) {
     if (entry.node && entry.time > FrameTime::now)
       WorldLists::timed.push_back(entry);
     else if (entry.node)
@@ -102,6 +103,7 @@ void WorldAccess::Delete(Node* node) {
   delete node;
 }
 
+// Gives the components of a whole tree. Children that are marked for destruction end with their parent, too.
 void WorldAccess::Collect(const Node& node, std::vector<Weak<Component>>& found) {
   for (auto& component : node.myComponents) found.emplace_back(component.get());
   for (auto* list : {&node.myChildren, &node.myDoomedChildren})

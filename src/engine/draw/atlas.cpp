@@ -55,7 +55,8 @@ Bitmap DrawPage(int width, int height, std::span<const Piece> pieces, const auto
   return page;
 }
 
-// Finds places in a page for as many pieces as fit, and returns their number.
+// Finds places in a page for the first pieces, up to one that doesn't fit, and returns their number. The others go to
+// the next page.
 size_t Place(std::span<Piece> pieces, RectanglePacker& packer) {
   size_t count = 0;
   for (auto& piece : pieces) {

@@ -77,6 +77,7 @@ static void AddWithout(const Rect& rect, const Rect& hole, std::vector<Rect>& pi
     pieces.push_back(rect);
     return;
   }
+  // Below and above the hole over the whole width, then to its left and right.
   const Rect around[] = {Rect::Between(rect.Min(), {rect.Right(), inner.y}),
                          Rect::Between({rect.x, inner.Top()}, {rect.Right(), rect.Top()}),
                          Rect::Between({rect.x, inner.y}, {inner.x, inner.Top()}),
@@ -102,10 +103,11 @@ static std::vector<Rect> WithoutOverlaps(const std::vector<Rect>& rects) {
 
 std::vector<Rect> ChangedParts::Rects() const {
   std::vector<Rect> rects;
-  std::vector<uint64_t> left = myRows;
+  std::vector<uint64_t> left = myRows;  // the squares that aren't in a rectangle yet
   for (size_t row = 0; row < left.size(); ++row) {
     while (left[row]) {
-      // The first squares side by side, and all rows above that have these squares, too.
+      // A rectangle of the first squares that lie side by side in this row. It grows upwards for as long as the next
+      // row has all of these columns, too.
       int start = std::countr_zero(left[row]), count = std::countr_one(left[row] >> start);
       uint64_t columns = (~uint64_t{0} >> (64 - count)) << start;
       size_t end = row;
@@ -113,8 +115,9 @@ std::vector<Rect> ChangedParts::Rects() const {
       rects.push_back(RectOf({row, end, columns}));
     }
   }
-  while (rects.size() > kMostRects) MergeClosest(rects);  // Whatever touches several of them is drawn several times.
-  return WithoutOverlaps(rects);
+  // A shape is drawn once for each rectangle that it touches, so a few large ones cost less than many small ones.
+  while (rects.size() > kMostRects) MergeClosest(rects);
+  return WithoutOverlaps(rects);  // A merged one may lie over others.
 }
 
 bool ChangedParts::Touch(std::span<const Rect> rects, const Rect& other) {

@@ -43,7 +43,7 @@ void Gpu::Resolve() {
   glBindFramebuffer(GL_READ_FRAMEBUFFER, ourTarget->myDrawFrame);
   glBindFramebuffer(GL_DRAW_FRAMEBUFFER, ourTarget->myFrame);
   glBlitFramebuffer(0, 0, width, height, 0, 0, width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
-  glBindFramebuffer(GL_FRAMEBUFFER, ourTarget->myDrawFrame);
+  glBindFramebuffer(GL_FRAMEBUFFER, ourTarget->myDrawFrame);  // What is drawn next goes there again.
 }
 
 void Gpu::DropDepth(Texture& target) {
@@ -122,7 +122,7 @@ void Gpu::Bind(int unit, Texture* texture) {
 
 uint32_t Gpu::Program(const std::string& vertex, const std::string& fragment,
                       std::initializer_list<const char*> attributes) {
-  hasLeftGaps = true;
+  hasLeftGaps = true;  // by what the compiler needs for a moment; see GiveMemoryBack
   uint32_t program = glCreateProgram();
   auto check = [&](int isDone, auto getLog, uint32_t object) {
     if (isDone) return;
@@ -163,7 +163,7 @@ void Gpu::GiveMemoryBack() {
   ++frames;
   if (!hasLeftGaps || frames % kFramesBetween != 0) return;
   hasLeftGaps = false;
-  glReleaseShaderCompiler();
+  glReleaseShaderCompiler();  // It comes back by itself when a shader is compiled.
   malloc_trim(0);
 }
 

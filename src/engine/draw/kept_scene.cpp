@@ -146,7 +146,8 @@ KeptScene::Change KeptScene::Compare(const Body& drawn, const Body& now) {
   return farthest <= kUnseen && looksTheSame ? Change::None : Change::Slow;
 }
 
-// Whether something takes shadows above or below all that did so far.
+// Whether something takes shadows above or below all that did so far. Then the shadows reach other parts of the screen
+// than SetAreas has reckoned with.
 bool KeptScene::NoteShadedHeights() {
   float lowest = myLowestShaded, highest = myHighestShaded;
   for (const Body& body : myBodies) {

@@ -119,7 +119,7 @@ Ref<Material> Material::Read(const Json& json) {
       material->name = value.AsString();
     else if (key == "order")
       material->order = static_cast<int>(value.AsInteger());
-    else
+    else  // a value for its shader, as "_Color"
       ReadValue(*material, key, value);
   }
   if (!material->shader) json.ThrowExpected("a material with a shader");

@@ -6,13 +6,13 @@
 #include "engine/draw/gpu.h"
 
 Mesh::~Mesh() {
-  if (!myArray) return;
+  if (!myArray) return;  // It was never drawn.
   glDeleteVertexArrays(1, &myArray);
   glDeleteBuffers(3, myBuffers);
 }
 
 void Mesh::ApplyChanges() {
-  myChanged = true;
+  myChanged = true;  // Bind hands the data to the graphics processor because of that.
   Vector3 min, max;
   if (!vertices.empty()) min = max = vertices[0].position;
   for (const MeshVertex& v : vertices) {
@@ -26,7 +26,7 @@ void Mesh::RecalculateNormals() {
   for (MeshVertex& v : vertices) v.normal = {};
   for (size_t i = 0; i + 2 < indices.size(); i += 3) {
     MeshVertex *a = &vertices[indices[i]], *b = &vertices[indices[i + 1]], *c = &vertices[indices[i + 2]];
-    // It is the longer the larger the triangle is, which then counts for more at its corners.
+    // The larger a triangle is, the longer is this vector, and the more it counts at the triangle's corners.
     Vector3 normal = Vector3::Cross(b->position - a->position, c->position - a->position);
     for (MeshVertex* v : {a, b, c}) v->normal += normal;
   }

@@ -52,6 +52,7 @@ void Painter::Use(const Material& material) {
 
 void Painter::End() {
   Flush();
+  // Painters are used again and again, and would keep both textures alive in between.
   myTexture = nullptr;
   mySheet.target = nullptr;
 }
@@ -60,7 +61,7 @@ void Painter::Flush() {
   if (mySheet.indices.empty()) return;
   myDrawCalls += static_cast<int>(mySheet.batches.size());
   bool isInterface = !mySheet.inWorld && !mySheet.target;
-  if (isInterface) return Gpu::QueueSheet(mySheet);    // It is drawn at the end of the frame.
+  if (isInterface) return Gpu::QueueSheet(mySheet);    // takes all shapes off the sheet, to draw them in the end
   Gpu::SetTarget(mySheet.target.get(), mySheet.part);  // Others may have drawn elsewhere since Begin.
   mySheet.Draw();
   mySheet.Clear();
@@ -187,6 +188,7 @@ void Painter::Box(const Rect& rect, const BoxLook& look) {
   float beyond = look.blur > 0 ? look.blur / 2 : PixelWidth();  // how far the smooth edge reaches out of the rectangle
   Rect whole = rect.Grown(beyond);
   Rect hole = look.border > 0 ? InsideOf(rect, pen.radius).Grown(-look.border) : look.hidden;  // A frame is empty.
+  // Only what is seen is drawn: four sides around the hole. They have no gradient, so a box with one is drawn whole.
   bool isHollow = hole.width > 0 && hole.height > 0 && pen.color == bottomColor;
   if (isHollow) return BoxAround(hole.Intersection(whole), whole, pen);
   Quad(whole, /*uv=*/{}, pen, bottomColor);
@@ -307,9 +309,10 @@ void Painter::FilledPicture(const Rect& rect, const Ref<Sprite>& sprite, const F
 
   // Triangles around the middle. Angles are in eighths of a turn, clockwise from the top, so that each corner of the
   // rectangle is at a whole number.
-  constexpr float kStarts[] = {4, 2, 0, 6};  // by Origin
+  constexpr float kStarts[] = {4, 2, 0, 6};  // by Origin: bottom, right, top, left
   auto pointOnEdge = [&](float eighths) {
     float angle = eighths * std::numbers::pi_v<float> / 4, x = std::sin(angle), y = std::cos(angle);
+    // Divided by this, the point lies on the edge of a square of size 1 around the middle.
     float reach = 2 * std::max(std::abs(x), std::abs(y));
     Vector2 share{0.5f + x / reach, 0.5f + y / reach};
     Vertex vertex = pen;

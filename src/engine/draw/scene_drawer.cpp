@@ -277,7 +277,7 @@ void SceneDrawer::End() {
 void SceneDrawer::DrawKept(const ChangedParts& changed) {
   const Ref<Texture>& picture = KeptPicture();
   if (!changed.IsEmpty()) {
-    myCamera.target = picture;
+    myCamera.target = picture;  // The next Begin sets another camera.
     Gpu::Point(picture.get(), myCamera.PixelArea());
     glEnable(GL_SCISSOR_TEST);
     for (const Rect& part : changed.Rects()) {
@@ -294,7 +294,9 @@ void SceneDrawer::DrawKept(const ChangedParts& changed) {
 // Draws what the camera sees into the target that is set.
 void SceneDrawer::DrawPicture() {
   DrawAll(mySolid, kColorPass, myWorldToPicture);
-  bool isWhole = !myPart;  // The changed parts of a kept picture have few triangles.
+  // FinishPart frees the memory that a software driver needs for all triangles that wait to be drawn. The changed parts
+  // of a kept picture have only few.
+  bool isWhole = !myPart;
   if (isWhole) Gpu::FinishPart();
   DrawAll(mySolid, ShaderProgram::kOutline, myWorldToPicture);
   // Fronts let light through, but only their nearest surface is seen. Their depth comes first, so that afterwards no

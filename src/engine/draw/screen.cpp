@@ -62,7 +62,8 @@ struct Difference {
 };
 
 // The place where the last picture had what a corner shows now. The corners' own places don't tell it: where the edge
-// of a list cuts a turning picture, they slide along that edge.
+// of a list cuts a turning picture, they slide along that edge. In `before.indices` the corner stands at `index`, and
+// the first corner of its triangle at `triangle`.
 Vector3 PlaceBefore(const Sheet& before, size_t triangle, size_t index, const Sheet::Vertex& corner) {
   auto vertex = [&](size_t i) -> const Sheet::Vertex& { return before.vertices[before.indices[i]]; };
   const Sheet::Vertex &a = vertex(triangle), &b = vertex(triangle + 1), &c = vertex(triangle + 2);
@@ -220,7 +221,7 @@ void Screen::Close() {
 }
 
 void Screen::Resize(int width, int height) {
-  if (ourWindow) return SDL_SetWindowSize(ourWindow, width, height);
+  if (ourWindow) return SDL_SetWindowSize(ourWindow, width, height);  // Present asks the window for its new size.
   ourWidth = width;
   ourHeight = height;
   if (!ourOpen) return;

@@ -180,7 +180,8 @@ std::string Replaced(std::string code, std::string_view mark, const std::string&
 }
 
 // Declares a texture and the function Read_T(uv). Its _ST says what part of it is shown. Textures hold colours
-// multiplied by their opacity, which that function takes back.
+// multiplied by their opacity, which that function takes back. A program for bodies without textures (`isUsed` is
+// false) reads white.
 std::string DeclareTexture(const std::string& name, bool isUsed) {
   std::string texel = isUsed ? fmt::format("texture({0}, at * {0}_ST.xy + {0}_ST.zw)", name) : "vec4(1.0)";
   return fmt::format(

@@ -62,7 +62,8 @@ struct Face {
 constexpr Face kFaces[] = {{{0, 1, 0}, {0, 0, 1}},  {{0, 0, -1}, {0, 1, 0}}, {{1, 0, 0}, {0, 1, 0}},
                            {{-1, 0, 0}, {0, 1, 0}}, {{0, 0, 1}, {0, 1, 0}},  {{0, -1, 0}, {0, 0, 1}}};
 
-// Squares of size 1, so far from the middle. Each has lines across at the places that `steps` says, 0 to 1, both ways.
+// A square of size 1 for each face, at this distance from the origin. `steps` says where its vertices lie on both axes,
+// from 0 at one edge to 1 at the other.
 Ref<Mesh> Faces(std::span<const Face> faces, float distance, const std::vector<float>& steps = {0, 1}) {
   auto mesh = New<Mesh>();
   for (auto [normal, up] : faces) {
@@ -88,6 +89,7 @@ Ref<Mesh> CutBox() {
     bool isUp = Vector3::Dot(up, corner) > 0;
     return face * 4 + isRight * 2 + isUp;
   };
+  // Adds a triangle in that order of its corners in which it is seen from outside.
   auto addOutside = [&](uint32_t a, uint32_t b, uint32_t c) {
     auto& vertices = mesh->vertices;
     Vector3 normal =
@@ -118,8 +120,8 @@ Ref<Mesh> CutBox() {
 Ref<Mesh> RoundedBox(uint32_t sides) {
   if (sides < 16) return CutBox();  // It is small on the screen.
   constexpr float kRadius = kBoxRadius, kCore = 0.5f - kRadius;
-  std::vector<float> steps;  // where lines run across each face: only in its edges, which become round
-  uint32_t count = std::max(1u, sides / 12);
+  std::vector<float> steps;                   // where lines run across each face: only in its edges, which become round
+  uint32_t count = std::max(1u, sides / 12);  // strips into which a face divides its half of a round edge
   for (uint32_t i = 0; i <= count; ++i) steps.push_back(kRadius * static_cast<float>(i) / static_cast<float>(count));
   for (uint32_t i = 0; i <= count; ++i) steps.push_back(1 - steps[count - i]);
   auto mesh = Faces(kFaces, 0.5f, steps);
@@ -244,7 +246,7 @@ Ref<Mesh> Disc(float hole) {
 // The triangles that fill an outline, which runs against the clock. Corner after corner is cut off, as long as no other
 // point lies within it.
 std::vector<uint32_t> Triangles(const std::vector<Vector2>& points) {
-  std::vector<uint32_t> left(points.size()), triangles;
+  std::vector<uint32_t> left(points.size()), triangles;  // the corners that aren't cut off yet, and the result
   std::iota(left.begin(), left.end(), 0u);
   for (size_t i = 0, tries = 0; left.size() > 2 && tries < left.size(); ++i, ++tries) {
     uint32_t a = left[i % left.size()], b = left[(i + 1) % left.size()], c = left[(i + 2) % left.size()];

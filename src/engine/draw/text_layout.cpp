@@ -101,6 +101,7 @@ class TextBuilder {
       else
         largest = middle - 1;
     }
+    // Without a largest size the text isn't fitted into its box, and has the size that its style says.
     Break(myStyle.fitMax > 0 ? static_cast<float>(smallest) : myStyle.size);
     Place();
   }
@@ -208,7 +209,7 @@ bool TextBuilder::ParseTag(std::string_view tag) {
   if (tag.starts_with("quad ")) return ParseImage(tag);
   if (tag.starts_with('/')) {
     if (myOpenTags.empty() || myOpenTags.back().first != tag.substr(1)) return false;
-    myLook = myOpenTags.back().second;
+    myLook = myOpenTags.back().second;  // that of the text before the tag was opened
     myOpenTags.pop_back();
     return true;
   }
@@ -395,7 +396,8 @@ void TextBuilder::AddLine(size_t start, size_t end) {
   myLines.push_back(line);
 }
 
-// Takes as many characters off the end of a line as three dots need room. Returns the width of the dots.
+// Takes as many characters off the end of a line as three dots need room, and then the blanks before these. Returns the
+// width of the dots.
 float TextBuilder::Shorten(Line& line, const FontFace& face) {
   float dots = face.Advance(face.Glyph('.')) * myLayout.mySize * 3;
   while (line.end > line.start && (IsTooWide(line.width + dots) || IsBlank(myCharacters[line.end - 1].code))) {

@@ -135,7 +135,7 @@ Texture::~Texture() {
   if (!myName) return;
   glDeleteTextures(1, &myName);
   glDeleteFramebuffers(1, &myFrame);
-  glDeleteFramebuffers(1, &myDrawFrame);
+  glDeleteFramebuffers(1, &myDrawFrame);  // Without smooth edges it is the same one, and this does nothing.
   glDeleteRenderbuffers(1, &myColorBuffer);
   glDeleteRenderbuffers(1, &myDepthBuffer);
 }
@@ -147,7 +147,7 @@ void Texture::Update(const Bitmap& image) {
 }
 
 void Texture::Fill(const Bitmap& image) {
-  Gpu::hasLeftGaps = true;  // by its picture
+  Gpu::hasLeftGaps = true;  // The picture leaves a gap in the memory when the caller frees it.
   glBindTexture(GL_TEXTURE_2D, myName);
   myOpaque = true;
   int width = std::max(myWidth, 1), height = std::max(myHeight, 1);  // as large as Allocate made it
@@ -181,17 +181,17 @@ void Texture::FreeReadable() {
   for (auto* texture : Rereadable()) {
     if (!texture->myName) continue;
     glDeleteTextures(1, &texture->myName);
-    texture->myName = 0;
+    texture->myName = 0;  // NameToDraw reads the picture again because of that.
   }
 }
 
 uint32_t Texture::NameToDraw() {
-  if (!myName && myReadAgain && Screen::HasGraphics()) {  // FreeReadable has taken it.
+  if (!myName && myReadAgain && Screen::HasGraphics()) {  // FreeReadable has deleted it.
     Bitmap image = myReadAgain();  // It may throw, and then there must be no empty texture in its place.
     Allocate();
     Fill(image);
   }
-  return myName;
+  return myName;  // 0 without graphics
 }
 
 void Texture::UpdateCoverage(int x, int y, int width, int height, const uint8_t* rows) {
@@ -206,8 +206,8 @@ void Texture::UpdateCoverage(int x, int y, int width, int height, const uint8_t*
 Bitmap Texture::Read() {
   Bitmap image(myWidth, myHeight);
   if (!NameToDraw()) return image;  // Without graphics it is transparent.
-  Gpu::Resolve();
-  uint32_t frame = myFrame;  // Only targets have one. Other textures get one for this moment.
+  Gpu::Resolve();                   // Something may just have been drawn into this texture.
+  uint32_t frame = myFrame;         // Only targets have one. Other textures get one for this moment.
   if (!frame) glGenFramebuffers(1, &frame);
   glBindFramebuffer(GL_READ_FRAMEBUFFER, frame);
   if (!myFrame) glFramebufferTexture2D(GL_READ_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, myName, 0);

@@ -114,7 +114,7 @@ void Canvas::Enabled() { sCanvases.push_back(this); }
 void Canvas::Disabled() { std::erase(sCanvases, this); }
 
 void Canvas::ChangePaintState(PaintState& state) const {
-  if (state.order == order) return;
+  if (state.order == order) return;  // It is drawn together with the canvas around it, whose masks hide it, too.
   state.order = order;
   state.clipped = false;  // Masks further up hide nothing of a canvas that is drawn apart from them.
 }
@@ -123,8 +123,8 @@ void Canvas::LateFrame() {
   FitToScreen();  // The window may have another size.
   bool isFirst = sCanvases.front() == this;
   if (isFirst) Pointers::EachFrame();  // once for all canvases
-  Layout::RebuildPending();
-  myReady = true;  // It is laid out by now, so it can be drawn.
+  Layout::RebuildPending();            // also for all: the next canvas finds only what was marked since
+  myReady = true;                      // It is laid out by now, so it can be drawn.
 }
 
 bool Canvas::CoversScreen() {
@@ -170,6 +170,7 @@ Node* Canvas::NodeUnder(Vector2 pixel) {
   Vector3 worldPoint = FromScreen(pixel);
   // A canvas can be touched before it is drawn for the first time.
   auto& items = CollectAll([](const Canvas&) { return true; });
+  // What is drawn last lies on top, and is asked first.
   for (auto item = items.rbegin(); item != items.rend(); ++item) {
     auto& [graphic, state] = *item;
     if (!graphic->touchable || !state.touchable) continue;

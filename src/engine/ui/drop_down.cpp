@@ -89,6 +89,7 @@ void DropDown::AddRows(Node& firstRow) {
     auto toggle = row->Get<Toggle>();
     if (auto label = row->GetBelow<Label>(/*includeInactive=*/true)) label->text = options[static_cast<size_t>(i)];
     toggle->SetOn(i == value);  // before anybody hears of it
+    // A touch on the chosen row switches it off. That changes no value, and closes the list as well.
     toggle->OnValueChanged.Add(this, [this, i](bool) {
       SetValue(i);
       Close();

@@ -115,7 +115,7 @@ void InputField::Replace(size_t from, size_t to, std::string_view with) {
 
 void InputField::Type(std::string_view typed) {
   if (!myFocused) return;
-  myComposed.clear();  // `typed` is what has become of it.
+  myComposed.clear();  // The player has finished composing, and `typed` is the result.
   Replace(myCaret, myCaret, typed);
 }
 

@@ -42,7 +42,8 @@ void Layout::RebuildLater(Node* node) {
   if (!node || !node->IsActive() || !node->rect) return;
   bool isBeingRebuilt = sRebuilding && node->IsBelow(*sRebuilding);
   if (isBeingRebuilt) return;  // The rebuilding itself has changed the node.
-  // The size of a node changes the groups around it, so that the outermost of them is marked.
+  // When a node changes its size, the group above it changes, too, and so on. So the outermost of these groups is
+  // marked. There is nothing to do for a node that neither arranges anything nor lies in a group.
   Node* outermost = ArrangesAnything(*node) ? node : nullptr;
   for (auto* above = node->Parent(); above && above->rect && ArrangesChildren(*above); above = above->Parent())
     outermost = above;

@@ -47,6 +47,7 @@ float LayoutGroup::Aligned(int axis) const {
 }
 
 float LayoutGroup::ContentStart(int axis, float size) const {
+  // The room beside the content, which the alignment divides among both sides.
   float left = node->rect->Size()[axis] - static_cast<float>(padding.Total(axis)) - size;
   return static_cast<float>(padding.Start(axis)) + left * Aligned(axis);
 }
@@ -126,6 +127,7 @@ void LinearGroup::Arrange(int axis) {
     if (expand) room.flexible = std::max(1.f, room.flexible);
     if (expand && keepsSize) {
       // Its present size may be the share that it got when fewer children were shown. It begins anew with nothing.
+      // Measure has counted that size in total.preferred, but not in total.min.
       total.preferred -= room.preferred;
       room.min = room.preferred = 0;
     }

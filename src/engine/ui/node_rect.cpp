@@ -118,6 +118,7 @@ void NodeRect::SetAnchors(Vector2 min, Vector2 max) {
   Set(data);
 }
 
+// Sets what OffsetMin and OffsetMax give.
 void NodeRect::SetOffsets(Vector2 min, Vector2 max) {
   Data data = myData;
   data.size = max - min;

@@ -100,7 +100,8 @@ Vector2 ScrollView::NormalizedPosition() {
   for (int axis : {0, 1}) {
     float range = myContentBounds.Size()[axis] - myViewBounds.Size()[axis];
     float scrolled = myViewBounds.Min()[axis] - myContentBounds.Min()[axis];
-    // Content that fits is at its upper and left end, or at its right end if it sticks out on the left.
+    // Content that fits counts as scrolled to its upper end (1) and to its left end (0), but to its right end (1) if it
+    // sticks out on the left.
     bool fits = range <= 0.01f;  // with room for rounding errors
     if (!fits)
       position[axis] = scrolled / range;
@@ -146,13 +147,14 @@ void ScrollView::OnBeginDrag(PointerEvent& event) {
 }
 
 void ScrollView::OnDrag(PointerEvent& event) {
-  if (!myDragging) OnBeginDrag(event);  // Another finger has dragged it until now.
+  // While one finger drags, OnBeginDrag refuses all others. When that one is lifted, the next one takes over here.
+  if (!myDragging) OnBeginDrag(event);
   if (!event.IsPrimary() || !IsActive() || !myDragging || event.finger != myFinger || !myContent) return;
   UpdateBounds();
   Vector2 position = myContentStart + Viewport()->rect->ScreenToLocal(event.position) - myPointerStart;
   Vector2 beyond = OffsetBackIntoRange(position - myContent->rect->Position());
-  position += beyond;
-  // An elastic one gives way a little.
+  position += beyond;  // The content stops at its end.
+  // An elastic list follows the finger a little beyond that.
   if (movement == ScrollMovement::Elastic)
     position -= {ScrollPhysics::RubberDelta(beyond.x, myViewBounds.width),
                  ScrollPhysics::RubberDelta(beyond.y, myViewBounds.height)};

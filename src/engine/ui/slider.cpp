@@ -21,7 +21,7 @@ void Slider::Created() { UpdateLook(); }
 
 void Slider::SetValue(float wanted) {
   if (std::isnan(wanted)) return;
-  wanted = std::clamp(wanted, min, std::max(min, max));
+  wanted = std::clamp(wanted, min, std::max(min, max));  // A range whose end lies before its start has only `min`.
   if (wholeNumbers) wanted = std::round(wanted);
   if (wanted == value) return;
   value = wanted;

@@ -15,7 +15,7 @@ REGISTER_COMPONENT(TouchCover)
 // A finger of its own, so that it doesn't get in the way of real ones.
 static constexpr int kCoversOwnFinger = -1;
 
-// Whether a press does nothing on this node before the finger is lifted, but show that it is pressed, as a Button does.
+// Whether this node does nothing before the finger is lifted. It may only show that it is pressed, as a Button does.
 static bool ActsOnClickAlone(const Node& button) {
   return std::ranges::all_of(button.Components(), [](auto& pointer) {
     auto& component = *pointer;
