@@ -103,7 +103,7 @@ void UIGuideManager::RunGuide(const Guide& guide) {
   instance->myGuide = guide;
   instance->OnDestroyEvent.Add(this, [this](UIGuide& ended) {
     for (auto& running : myGuideList)
-      if (running.get() == &ended) running = nullptr;
+      if (running.get() == &ended) running = nullptr;  // UpdateGuideActive drops the empty entry.
     UpdateGuideActive();
     OnGuideUpdate();
   });

@@ -234,6 +234,7 @@ void ConnectManager::PlayerLinkMade() {
 }
 
 void ConnectManager::PlayerLinkLost() {
+  // After a link that had worked, the failures are counted anew.
   if (!TakeNextAttempt(myPlayerLinkAttempts, Status == ConnectStatus::Success)) {
     EndSession();
     return OnPlayerLinkFailed();

@@ -41,6 +41,7 @@ void NetworkAcc::Created() {
     if (AccEnable()) Sdk->StartSpeed(ip, port, std::to_string(id));
   });
   MyEventManager::OnDisconnectGame.Add(this, [this](const std::string& ip, int32_t port) {
+    // Remarks on the match could stand before the comma. There are none.
     if (AccEnable()) Sdk->EndSpeed(ip, port, fmt::format(", qos: {}", Sdk->QosWorking()));
   });
   App::OnFocus.Add(this, [this](bool front) { Sdk->OnFocus(front); });

@@ -116,14 +116,17 @@ void VisualFieldManager::LateFrame() {
   };
   Coordinate reach{widened(myVisualFieldWidth), widened(myVisualFieldHeight)};
   if (middle == myBlock.middle && reach == myBlock.reach) return;
+  // One block grows with what the camera sees, the other one never exceeds the standard size. `wide` and `plain` are
+  // the two as they were until now.
   Block wide = std::exchange(myBlock, {middle, reach});
   Block plain = std::exchange(
       myNoScaleBlock, {middle, {std::min(reach.x, myVisualFieldWidth), std::min(reach.z, myVisualFieldHeight)}});
   for (int32_t index = 1; index <= myVisualIndex; ++index) {
     auto* system = myVisualSystemDict.Find(index);
-    if (!system) continue;
+    if (!system) continue;  // It has unregistered.
     auto [before, now] =
         IsNoVisualScale(system->VisualOption) ? std::pair(plain, myNoScaleBlock) : std::pair(wide, myBlock);
+    // Cells that lie in the first block but not in the second one.
     ReportCells(index, before, now, &VisualSystem::VisualOutCallback);
     ReportCells(index, now, before, &VisualSystem::VisualInCallback);
   }

@@ -149,6 +149,7 @@ void OperLiveGameBullectMsg::DoOperation(const Text& msg, Callback<void()> callb
   });
 }
 
+// The match itself comes by a push of the server. OnMatchReady goes on once it is there.
 void OperPlayerObserveGame::DoOperation(int32_t gameId, int32_t playerId, Callback<void()> failedCallback) {
   auto req = New<PlayerObserveGameRequest>();
   req->GameId = gameId;
@@ -261,7 +262,7 @@ void OperPlayerEnterVideo::EnterLocal(const Ref<LVGameInfo>& lvGameInfo) {
 
 void OperPlayerEnterVideo::EnterCompetitionVideo(int64_t rowId) {
   OperPlayerVideoGetCompetitionVideoByRowId::DoOperation(rowId, [](const LVGameInfoListResponse& rep) {
-    if (rep.GameList.empty()) return;
+    if (rep.GameList.empty()) return;  // There is no such recording any more.
     DoOperation(rep.GameList[0], [video = rep.GameList[0]] { ObserveListPanelItem::DownloadAndPlay(video); });
   });
 }

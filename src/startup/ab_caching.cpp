@@ -66,7 +66,7 @@ bool ABCaching::Save(const ABMetaNodes& nodes) {
   for (auto& [name, node] : nodes) {
     ABFile file{name, node.hash};
     ReadFileState(file);
-    if (file.length == 0) return false;
+    if (file.length == 0) return false;  // The package's file is missing.
     index.myFiles.push_back(file);
   }
   return ABUtil::SafeWrite(ABUtil::CacheCfgPath(), Codec<ABCacheCfg>::ToJson(index).ToString(/*indented=*/true));

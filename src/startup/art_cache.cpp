@@ -185,6 +185,7 @@ Ref<Sprite> ResourceManager::LoadSpriteFromImage(const Text& spriteName) {
                     [&] { return Resources().LoadBuiltIn<Sprite>(Path(IMAGE_PATH, spriteName)); });
 }
 
+// False if the atlas is loaded already, or has no pictures.
 bool ResourceManager::LoadAtlas(const Text& atlas) {
   if (AtlasDict.Find(atlas)) return false;
   std::vector<AtlasPicture> pictures;

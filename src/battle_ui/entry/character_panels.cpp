@@ -286,7 +286,8 @@ void ChangeCharacterPanel::HandleConfirmClicked() {
   DoChangeCharacterEnd();
 }
 
-// Each pick has been written into the player's entry in the match. Here the hero that he plays returns there.
+// The player keeps the hero that he plays. But each pick has changed his entry in the match, so the present hero is
+// written there again.
 void ChangeCharacterPanel::HandleCloseClicked() {
   OperChangeCharacterEnd::DoOperation(/*confirm=*/false, [](auto&, int32_t) {
     auto me = MeManager::MainPlayer() ? GamePlayerInfo::Find(Me().Id) : nullptr;

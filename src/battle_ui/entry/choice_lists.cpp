@@ -120,7 +120,7 @@ void SkinUnit::Init(int32_t classId) {
   if (myNameText) myNameText->text = LanguageManager::GetText(row.Name);
   UpdateStatus();
   if (myAnim && !myFadeinAnim.empty()) {
-    myCanvas->alpha = 0;
+    myCanvas->alpha = 0;  // The animation lets it appear.
     myAnim->Play(myFadeinAnim);
   }
   UpdateSelected(false);

@@ -57,7 +57,8 @@ void GamePrepareUI::MainGame_OnWaitCountdownEnd() {
   Parts::Show(myExitBtn, true);
 }
 
-// Somebody has come or gone. A challenge can be left as long as the other side isn't there.
+// Somebody has come or gone. A challenge can be left as long as the other side isn't there, but not during the
+// count-down.
 void GamePrepareUI::OnGamePlayerCountUpdate() {
   UpdatePlayerCount();
   if (!IsChallenge(*MeManager::MainGame()) || (myCountdownObj && myCountdownObj->IsActiveSelf())) return;

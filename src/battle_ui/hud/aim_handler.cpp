@@ -186,6 +186,7 @@ void AimCdImage::EachFrame() {
   myCurrentCd = passed < 1;
   if (myCurrentCd) return;
   myCd = 0;
+  // Nothing is played for a weapon that was ready from the start.
   if (wasCooling && myAnimator) myAnimator->CrossFade(myReadyAnim, /*seconds=*/0);
 }
 

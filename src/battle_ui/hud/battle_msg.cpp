@@ -157,6 +157,8 @@ Routine BattleMsgPanel::ShowAll() {
   }
 }
 
+// False for news that aren't shown: they are too old by now, or one of the two players isn't in the match or has
+// no hero.
 bool BattleMsgPanel::FillBanner(const BattleMsg& msg) {
   if (TimeManager::CalcTimeElapsed(msg.Time) > myExpireTime) return false;
   auto killer = GamePlayerInfo::Find(msg.Killer);

@@ -145,7 +145,7 @@ void EnegyUIMsg::Init(Weapon* weapon) {
     mySubscriptions.Add(myWeapon->OnEnegyUpdate, this, &EnegyUIMsg::MyWeapon_OnEnegyUpdate);
   }
   node->SetActive(bool(myWeapon));
-  MyWeapon_OnEnegyUpdate();
+  MyWeapon_OnEnegyUpdate();  // shows the present energy; does nothing while this is hidden
 }
 
 void EnegyUIMsg::InitTag() {

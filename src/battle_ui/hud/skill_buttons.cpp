@@ -143,7 +143,7 @@ void AngerSlider::InitSkill(MyCharacter* character) {
   mySubscriptions.Clear();
   myCharacter = character;
   if (character) mySubscriptions.Add(character->myCharacterEntity()->OnAngerUpdated, this, &AngerSlider::GlideToAnger);
-  Show(Anger());
+  Show(Anger());  // at once: it doesn't glide there from another character's anger
 }
 
 float AngerSlider::Anger() const {
@@ -294,7 +294,7 @@ void AngerSliderControl::OnActionEnd(Node*, BaseAction& action, bool) {
   myClearingAnger = true;
   myDrainStart = FrameTime::now;
   myDrainTime = cast->mySkillScenario->myClearAngerTime;
-  if (IsActive()) Run(myDrain, Drain());
+  if (IsActive()) Run(myDrain, Drain());  // Otherwise Enabled begins it.
 }
 
 void AngerSliderControl::Enabled() {
@@ -492,7 +492,7 @@ void RideBtns::SetRiding(BaseAction& action, bool riding) {
   meRide = riding;
   auto mount = GameObjectManager::Find<MyCharacter>(ride->myRideEntity->BeenRideCharacterId);
   Parts::Show(myDropBtn, riding && mount && mount->Info().RideInfo.CanDrop);
-  Instance_OnUsableAmountUpdate();
+  Instance_OnUsableAmountUpdate();  // shows or hides all these buttons
   DoUpdateBtn();
 }
 

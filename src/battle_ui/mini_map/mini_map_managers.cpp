@@ -69,7 +69,7 @@ int32_t GlobalMiniMapManager::AddPoint(const Node& prefab, GameEntity& entity) {
 
 int32_t GlobalMiniMapManager::AddPoint(const Node& prefab, Node& object) {
   for (auto& [marked, index] : myGoPointDict)
-    if (marked == &object) return index;
+    if (marked == &object) return index;  // It has a marker already.
   int32_t index = MiniMapUI::Instance()->AddPoint(prefab, BoundTo<GlobalMiniMapPoint>(object));
   myGoPointDict.emplace_back(&object, index);
   return index;

@@ -52,7 +52,7 @@ void ReflectPlane::Enabled() {
   myReflectCamera->clear = ClearFlags::Depth;
   myReflectCamera->mirrored = true;
   myReflectCamera->target = Texture::Target(kTextureSize, kTextureSize);
-  mySourceCamera = nullptr;
+  mySourceCamera = nullptr;  // so that the next LateFrame places the new camera in any case
   SetTexture(myReflectCamera->target);
 }
 

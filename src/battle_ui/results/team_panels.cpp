@@ -149,7 +149,7 @@ void PosingCompletePanel::Pose(ModelView& view, const CharacterCompleteInfo& cha
 void PosingCompletePanel::HandleOnCloseClick() {
   myCloseBtn->interactable = false;
   if (myHasAward)
-    PlayAward();
+    PlayAward();  // The rewards have a button of their own, which leaves.
   else
     LeaveResultScreen();
 }
@@ -212,6 +212,7 @@ void GameTeamCompletePanel::Show() {
 
 void GameTeamCompletePanel::PlayAward() { myAnimator->Play(myAwardAnimation, /*layer=*/1); }
 
+// Both sides are shown, so each hero poses by the outcome of his own side and not by that of the player's.
 void GameTeamCompletePanel::PlayCompleteAction(bool /*meWin*/, bool delayed) {
   for (size_t i = 0; i < myCharacterItemList.size(); ++i) {
     auto& character = *myCharacterList[i];
@@ -316,7 +317,7 @@ void GameIndividualCompletePanel::Init(const CompleteInfos& meCharacters, const 
     if (meCharacters.HasIndex(slot)) ShowMember(slot, *meCharacters[slot]);
   }
   if (!rewardList.empty()) InitAward(rewardList, moneyReason);
-  if (isPrivate) Parts::Show(myAccusationBtn, false);
+  if (isPrivate) Parts::Show(myAccusationBtn, false);  // Nobody is reported after a private match.
   PlayOutcome(win, win ? myWinLayer : myLoseLayer);
 }
 

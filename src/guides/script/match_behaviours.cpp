@@ -155,7 +155,7 @@ class ClearRobotBehaviour : public GuideBehaviourBase {
   void DoBehaviourImpl() override {
     for (auto& [id, entity] : MeManager::MainGame()->EntityDict()) {
       if (auto other = entity.As<CharacterEntity>(); other && id != MeManager::MainCharacterEntity()->Id)
-        other->IsRobot = false;  // Their names are then shown like those of players.
+        other->IsRobot = false;  // Members of the staff would else see "robot" before their names.
     }
   }
 };

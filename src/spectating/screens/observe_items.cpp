@@ -92,7 +92,7 @@ void ObserveListPanelItemPlayer::Init(const Ref<LVPlayerInfo>& playerInfo) {
 void ObserveListPanelItemGuild::Created() { myIcon->OnSelect = {this, &ObserveListPanelItemGuild::Select}; }
 
 void ObserveListPanelItemGuild::Init(int32_t guildId) {
-  Show(nullptr);
+  Show(nullptr);  // no name and icon until the answer is there
   // An answer about the guild that was shown before is dropped.
   GuildInfoManager::GetInfo(guildId, {myShown.NewOwner(), [this](const Ref<Guild>& guild) { Show(guild); }});
 }
@@ -246,7 +246,8 @@ void ObserveListPanelItem::OnPlayClick() {
   });
 }
 
-// Plays one of the player's own matches, for which no server is asked but that of the files.
+// Plays one of the player's own matches. No server is asked for the match itself, but its file may still have
+// to be downloaded.
 void ObserveListPanelItem::EnterLocal() {
   // "The recording was made by an older version and can't be played."
   if (myGameInfo->Version != VersionManager::GameRecordVersion)
