@@ -61,6 +61,7 @@ Text NetworkAcc::QueryReveza(RevezaCallback callback) {
   if (myQuerying) return Empty;
   myQuerying = true;
   auto now = DateTime::Now();
+  // The player's id with the local time, so that each query has a tag of its own.
   Text tag = std::to_string(MeSession::Instance()->PlayerId) +
              now.AddMilliseconds(now.LocalOffset()).ToString("@yyyy-MM-dd_HH:mm:ss");
   Sdk->QueryReveza(tag);

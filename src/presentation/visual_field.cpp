@@ -109,7 +109,7 @@ float VisualFieldManager::VisualScale() {
 // Finds the block of cells that the camera sees, and tells all systems which cells have come or gone.
 void VisualFieldManager::LateFrame() {
   constexpr float kMostCells = 256;  // cells to each side at most, for a camera that looks almost level
-  if (!myVisualCamera() || myCameraStandardDist == 0 || myCameraStandardFov == 0) return;
+  if (!myVisualCamera() || myCameraStandardDist == 0 || myCameraStandardFov == 0) return;  // not set up yet
   Coordinate middle = Vector2Coordinate(VisualPos());
   auto widened = [scale = VisualScale(), kMostCells](int32_t cells) {
     return static_cast<int32_t>(std::min(kMostCells, std::ceil(scale * static_cast<float>(cells))));

@@ -70,7 +70,7 @@ void GamePrepareUI::OnGamePlayerCountUpdate() {
 void GamePrepareUI::Fadeout() {
   mySubscriptions.Clear();
   myAnimator->Play(myFadeoutAnim);
-  myCountdownObj->Destroy();
+  myCountdownObj->Destroy();  // goes at once; only the rest fades
   node->Destroy(myFadeoutTime);
 }
 

@@ -222,7 +222,7 @@ void KillMsgItem::Show(const Text& name1, std::string_view verbKey, const Text& 
     left += widthOf(*label);
   }
 
-  node->SetSiblingIndex(0);
+  node->SetSiblingIndex(0);  // The latest row stands first.
   node->SetActive(true);
   myTweenerList->ResetToStart();  // The row looks as before its way out, which Stay begins.
   myTweenerList->Stop();

@@ -210,7 +210,7 @@ void CommonEmojiSlot::Init(int32_t index, EmotionPanel& panel) {
   // A drag that was cut off, as the window closed, has left the item hidden.
   if (myItem && myItem->myId == id) return myItem->node->SetActive(true);
   if (myItem) myItem->node->Destroy();
-  myItem = panel.GetItem(id, *mySlot);
+  myItem = panel.GetItem(id, *mySlot);  // null for an empty slot
 }
 
 void CommonEmojiSlot::OnPointerEnter(PointerEvent&) { myImage->color = myHoverColor; }

@@ -177,6 +177,7 @@ void GameUIRoot::OnObjectCreated(MyGameObject* obj) {
     return;
   }
 
+  // Of all other things only those have a bar that can be hit and whose template names one.
   auto* target = dynamic_cast<IBattleObject*>(obj);
   if (!target || !target->HpSliderPrefab()) return;
   auto& ui = AddCopy(*target->HpSliderPrefab(), *myAttachSlot);

@@ -166,6 +166,7 @@ void AngerSlider::GlideToAnger() {
 Routine AngerSlider::SmoothAddAnger() {
   constexpr float kCloseEnough = 0.001f;
   constexpr float kPartPerFrame = 0.2f;
+  // If the anger changes on the way, GlideToAnger starts this anew.
   for (float target = Anger(); std::abs(mySlider->Value() - target) > kCloseEnough; co_await NextFrame())
     Show(std::lerp(mySlider->Value(), target, kPartPerFrame));
 }

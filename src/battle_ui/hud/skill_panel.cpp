@@ -219,6 +219,7 @@ void SkillPanel::Enabled() { PlayAppearAnim(); }
 void SkillPanel::PlayAppearAnim() {
   if (myControlsToReveal.empty()) return;
   auto windows = WindowManager::Instance();
+  // This goes on listening afterwards. Without controls to reveal it does nothing.
   if (windows->GetTopWindow()) return windows->OnWindowChanged.Add(this, &SkillPanel::PlayAppearAnim);
   auto revealed = std::exchange(myControlsToReveal, {});
   for (auto& [go, anim] : revealed) {

@@ -184,7 +184,7 @@ void MiniMapUI::Created() {
 }
 
 void MiniMapUI::Init() {
-  HideMiniMap();
+  HideMiniMap();  // until the match has started
   if (!HasMiniMap()) return;
   for (auto* view : Views()) view->Init();
   if (MapInfo().myMapFollowRadius > 0) myMiniMap->StartFollowMe(MapInfo().myMapFollowRadius);

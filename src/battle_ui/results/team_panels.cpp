@@ -274,7 +274,7 @@ void GameCompleteMvpPanel::Created() {
   myCloseMvpBtn->OnClick.Add(this, [this] {
     myCloseMvpBtn->interactable = false;
     Prompts::CloseWindowOf(*this);
-    OnClose();
+    OnClose();  // opens the result of the teams
   });
 }
 

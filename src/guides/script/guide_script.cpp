@@ -134,6 +134,7 @@ void GuideEventBase::Fire() {
 
 void GuideBehaviourBase::Created() { myEvent->OnFire.Add(this, &GuideBehaviourBase::DoBehaviour); }
 
+// A step that fails is logged, and doesn't keep the script from going on.
 void GuideBehaviourBase::DoBehaviour() {
   try {
     DoBehaviourImpl();
