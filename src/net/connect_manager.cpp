@@ -88,7 +88,7 @@ static double TimeToNextAttempt(double lastAttemptTime) {
 void ConnectManager::LinkAAA(int32_t errCount) {
   bool hadSession = Status != ConnectStatus::NoneLink;
   UnlinkAAA(/*resetErrCount=*/false);
-  if (hadSession) MeSession::Instance()->ResetAll();
+  if (hadSession) MeSession::Instance()->ResetAll();  // Somebody else may log in this time.
   myPlayerLinkAttempts.errCount = errCount;
   Status = ConnectStatus::LinkAAA;
   Connect(PlayerNetwork(), NetHooks::ServerIp(), NetHooks::ServerPort(), &ConnectManager::AAALinkMade,
@@ -197,7 +197,7 @@ void PrelinkOperation::StopWaitingAndCall(Callback<void()> handler) {
 // ---- the player link
 
 void ConnectManager::LinkPlayer() {
-  UnlinkPlayer(/*resetErrCount=*/false);
+  UnlinkPlayer(/*resetErrCount=*/false);  // ends the account link, or an earlier attempt
   myPlayerLinkAttempts.lastAttemptTime = FrameTime::realNow;
   Status = ConnectStatus::LinkPlayer;
   auto& me = *MeSession::Instance();

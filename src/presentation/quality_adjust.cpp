@@ -128,7 +128,7 @@ void QualityAdjust::OnSceneLoaded(const std::string& scene) {
 }
 
 void QualityLevelJudge::Started() {
-  if (ProcessOnce) return;
+  if (ProcessOnce) return;  // The saved settings are applied only once while the program runs.
   auto& quality = *QualityAdjust::Instance();
   quality.SetFramerateLevel(SettingManager::FramerateLevel());
   quality.SetColorLevel(SettingManager::ColorLevel());

@@ -249,8 +249,8 @@ void FlatObject::SetDir(Vector3 dir) {
 void FlatObject::Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) {
   if (switchShader) retMats[matID] = Dressed(GetMaterial(kFlat), *srcMat, {"_AlbedoMap"});
   auto scene = GlobalShaderSetting::Instance();
-  // The shader presses the model down to the height _PlaneY. _LightFactor is how far a point moves
-  // sideways for each unit of its height above that.
+  // The shader presses the model down to the height _PlaneY. _LightFactor is how far a point moves sideways for
+  // each unit of its height above that.
   retMats[matID]->SetFloat("_PlaneY", scene ? scene->ShadowPlaneY : 0);
   retMats[matID]->SetColor("_LightFactor", GlobalShaderSetting::LightFactor(myDir));
 }

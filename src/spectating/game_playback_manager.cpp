@@ -194,7 +194,7 @@ void GamePlaybackManager::Stop() {
 void GamePlaybackManager::LeaveReplay() {
   auto& me = *MeManager::Instance();
   if (myGame && me.Game() == myGame) me.ResetGameContent();
-  Stop();  // not before, as it forgets myGame
+  Stop();  // It forgets myGame, so it comes after the line above.
   // IsObserve also holds for the viewer of a live match, and isn't touched then.
   if (me.IsWatchingVideo) me.IsObserve = me.IsWatchingVideo = false;
   MessageDialogObserve::Close();  // the waiting window, if the file was still on its way

@@ -222,6 +222,7 @@ void OperPlayerGetGameRecordFile::SearchByGameId(int32_t gameId, OnFound callbac
   GameNetUtils::PlayerRPC(ReqType::VIDEO_SEARCH, gameId, ShowError, callback);
 }
 
+// The same request as that of SearchByGameId. The server tells the two apart by their records.
 void OperPlayerGetGameRecordFile::SearchByTime(int64_t time1, int64_t time2, int32_t page, OnFound callback) {
   auto req = New<LongArrayRequest>();
   req->ValArray = {std::min(time1, time2), std::max(time1, time2), page};

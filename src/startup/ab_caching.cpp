@@ -59,7 +59,7 @@ bool ABCaching::CheckFileValid(const ABFile& file) {
 
 bool ABCaching::Save(const ABMetaNodes& nodes) {
   if (nodes.empty()) {
-    ABUtil::SafeDelete(ABUtil::CacheCfgPath());
+    ABUtil::SafeDelete(ABUtil::CacheCfgPath());  // An empty cache has no index.
     return true;
   }
   ABCacheCfg index;

@@ -237,7 +237,7 @@ Routine ResourceManager::LoadAtlasAsync(Text atlas) {
   if (!AtlasDict.Find(atlas)) AddAtlas(atlas, pictures);  // Another call may have loaded it meanwhile.
 }
 
-// Only for sprites that belong to an atlas. For any other name, `sprite` is null.
+// Loads only sprites that belong to an atlas. Of others, only one that is loaded already is found.
 Routine ResourceManager::LoadSpriteAsync(Text spriteName, Ref<Sprite>& sprite) {
   Text atlas = AtlasOf(spriteName);
   if (!SpriteDict.Find(spriteName) && !atlas.empty()) co_await LoadAtlasAsync(atlas);

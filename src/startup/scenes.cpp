@@ -33,7 +33,7 @@ void Scenes::Init() {
   ResouceUtils::AppFileLoader = [](std::string_view name) {
     return Files::Read(Files::AppFolder() + "/" + std::string(name));
   };
-  ResourcesManager::Instance() = {};
+  ResourcesManager::Instance() = {};  // forgets the packages of an earlier start
   ResourceManager::Init();
 }
 

@@ -153,6 +153,7 @@ void PrepareCharacterGrid::Disabled() { mySubscriptions.Clear(); }
 
 void PrepareCharacterGrid::InstantiateUI(const Ref<GamePlayerInfo>& player) {
   int32_t id = player->PlayerId;
+  // Only team-mates have an icon here, and each has one only.
   if (player->Faction != MeManager::Faction() || id == Me().Id || myIconDict.contains(id)) return;
   auto& icon = AddCopy(*myIconPrefab, *mySlot);
   myIconDict[id] = &icon;

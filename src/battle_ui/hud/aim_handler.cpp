@@ -192,6 +192,7 @@ void AimCdImage::EachFrame() {
 
 // The server has answered a shot.
 void AimCdImage::OnAimSkillResponse(int32_t err) {
+  // SKILL_CD: the weapon is still cooling down.
   if (err == ErrCode::SKILL_CD && myAnimator) myAnimator->CrossFade(myCdAnim, /*seconds=*/0);
   if (err != 0) return;  // The weapon hasn't fired.
   auto* camera = FollowCameraController::Instance()->node;

@@ -70,7 +70,7 @@ void CDImage::ShowCanPressEffect(bool shown) { Parts::Show(myCanPressEffect, sho
 
 void CDImage::EachFrame() {
   if (myCd <= 0) return;
-  if (!myCooldownOwner) return HandleOnCd(0);
+  if (!myCooldownOwner) return HandleOnCd(0);  // The weapon or character is gone.
   float elapsed = TimeManager::CalcTimeElapsed(myLastSkillTime);
   if (elapsed < myCd) return myCDBar->SetValue(elapsed / myCd);
   HandleOnCd(0);
@@ -168,6 +168,7 @@ void EnegyUIMsg::InitTag() {
   UpdateTag(0);  // None is lit yet.
 }
 
+// Each mark has two nodes, one that is lit (in myTagEnableList) and one that is not.
 void EnegyUIMsg::UpdateTag(int32_t count) {
   for (int32_t i = 0; i < myTagList.Count(); ++i) {
     myTagList[i]->SetActive(i >= count);

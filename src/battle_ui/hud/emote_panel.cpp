@@ -233,8 +233,8 @@ void CommonEmojiSlot::OnDrop(PointerEvent& event) {
   CrazyKeyInputer::Input(myIndex);  // The slots are also the keys of hidden menus.
 }
 
-// While an item is dragged, a picture of it follows the finger, and its slot looks empty. Returns
-// false if there is nothing to drag, or if the items are used here and not arranged.
+// While an item is dragged, a picture of it follows the finger, and its slot looks empty. Returns false if
+// there is nothing to drag, or if the items are used here and not arranged.
 bool CommonEmojiSlot::Drag(DragPhase phase, PointerEvent& event) {
   if (!myPanel->myEditable || !myItem) return false;
   myPanel->OnSlotDrag(myItem->myId, phase, event);

@@ -124,8 +124,7 @@ void GameUIRoot::OutlineBody(MyCharacter& character) {
   auto outline = [&](List<Ref<Material>>& materials) {
     for (auto& material : materials) {
       if (!material || !material->shader->ofModels) continue;  // not of the body: a shadow, say, or a glow
-      // The body may have its line already, in the colour of another side. `made` then knows the material without a
-      // line.
+      // The body may have its line already, in the colour of another side. `made` then also has its plain material.
       auto made = std::ranges::find(mySideMaterials, material, &SideMaterial::outlined);
       bool isOutlined = made != mySideMaterials.end();
       auto plain = isOutlined ? made->plain : material;

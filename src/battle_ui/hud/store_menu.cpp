@@ -57,7 +57,7 @@ void StoreMenu::Init(const Ref<ManualStoreEntity>& store) {
 void StoreMenu::ChangeTab(const Text& tab) {
   Parts::Show(myCurrPage, false);
   auto& page = myPageDict[tab];
-  if (!page) {
+  if (!page) {  // The tab is opened for the first time.
     page = AddCopy(*myProductUIPrefab, *myContentParent->node).Get<ManualStoreProductUI>();
     page->Init(myStore->Id, *myStore, tab);
   }

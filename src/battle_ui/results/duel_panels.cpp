@@ -54,6 +54,7 @@ void GameGuildCompletePanel::ShowSides(const CharacterCompleteInfo&, const Chara
     mySelfGuildName->text = PlayerText::CleanName(own->Name);
     mySelfGuildIcon->Init(own->Icon);
   }
+  // Any of the opponents tells which guild theirs is.
   auto member = std::ranges::find_if(opponents, [](auto& opponent) { return opponent->GuildId > 0; });
   if (member == opponents.end()) return;
   OperPlayerGetGuild::DoOperation((*member)->GuildId, {this, [this](auto& guild) {

@@ -76,6 +76,7 @@ void CompleteCharacterItem::ShowAccusation(bool show) { myAccusationObj->SetActi
 
 void CompleteCharacterItem::ShowLike(bool show) {
   myLikeObj->SetActive(show);
+  // In place of the button, the player's own card and those that he has liked show the number of likes.
   bool likable = !IsOwn() && !Result::LikePlayers.contains(myCharacterInfo->PlayerId);
   Parts::Show(myLikeBtn, likable);
   Parts::Show(myLikeCount, !likable);

@@ -140,6 +140,7 @@ class AttachBtnMessageBehaviour : public GuideBehaviourBase {
  private:
   void DoBehaviourImpl() override {
     auto button = ObjectAt(myPath);
+    // A hint that the button has already only gets the new text.
     auto shown = button ? button->Child(myPrefab->name) : nullptr;
     Ptr hint = (shown ? shown : myPrefab->Copy(button.get()))->Get<AttachBtnMessageUI>();
     hint->myDelayDestroyTime = myDisappearTime;

@@ -81,6 +81,7 @@ REGISTER_COMPONENT(ObserveListPanelItemPlayerList)
 REGISTER_COMPONENT(ObserveListPanelItem)
 REGISTER_COMPONENT(DeleteRecordBtn)
 
+// An empty place (null) has no name, the first rank and the male sign.
 void ObserveListPanelItemPlayer::Init(const Ref<LVPlayerInfo>& playerInfo) {
   if (myRankSetter) myRankSetter->SetRank(playerInfo ? playerInfo->Rank : 1, Me().Season);
   Parts::Show(myFemale, playerInfo && playerInfo->Gender == GenderType::Female);
@@ -246,8 +247,8 @@ void ObserveListPanelItem::OnPlayClick() {
   });
 }
 
-// Plays one of the player's own matches. No server is asked for the match itself, but its file may still have
-// to be downloaded.
+// Plays one of the player's own matches. No server is asked for the match itself, but its file may still have to be
+// downloaded.
 void ObserveListPanelItem::EnterLocal() {
   // "The recording was made by an older version and can't be played."
   if (myGameInfo->Version != VersionManager::GameRecordVersion)

@@ -139,7 +139,7 @@ void GameObserveUI::OnClickCharacter(const Ref<CharacterEntity>& character, bool
   me.ObservePlayerId = character->PlayerID;
   auto object = GameObjectManager::Find<MyCharacter>(character->Id);
   if (!object) LogUtils::Error("GameObserveUI.OnClickCharacter, obj==null, id:{}", character->Id);
-  me.SetMyObCharacter(object);  // If it is null, EachFrame goes on looking for it.
-  FollowCameraController::Instance()->StopObserve();
+  me.SetMyObCharacter(object);                        // If it is null, EachFrame goes on looking for it.
+  FollowCameraController::Instance()->StopObserve();  // It may have shown something else for the last player.
   RefreshWatchedPlayer();
 }
