@@ -133,8 +133,8 @@ void ConnectManager::StartLogin(const Text& thirdpartyType, const Send& send) {
   send([=, this](const Ref<GSerializable>& rep, int32_t errCode) { LoginCallback(thirdpartyType, rep, errCode); });
 }
 
-// Without a type the staff has taken over a player by his id. The device must not log in as him at the next start, so
-// his cookie isn't stored.
+// Without a `thirdpartyType`, a member of the staff has logged in as a player by that player's id. The device must not
+// do so again at its next start, so the cookie isn't stored.
 void ConnectManager::LoginCallback(const Text& thirdpartyType, const Ref<GSerializable>& reply, int32_t errCode) {
   auto rep = reply.As<AAALoginResponse>();
   if (errCode == 0 && !rep) errCode = NetCore::ErrCode::ERR_INVALID_DATA;

@@ -200,8 +200,8 @@ Vector3 MapCameraController::GetFollowPos() {
   auto &low = game->Info()->SceneMin, &high = game->Info()->SceneMax;
   if (low == high) return position;
 
-  // What is shown from nearby stands in the middle of the picture, also at the map's edge. Further away the camera
-  // holds back the more.
+  // In a close-up the followed character stands in the middle of the picture, also at the map's edge. The farther away
+  // the camera is, the more it holds back there.
   constexpr float kCloseUp = 0.7f;  // part of the usual distance
   float distance = GetCurrentSetting().dist / mySetting.dist;
   float share = std::clamp((distance - kCloseUp) / (1 - kCloseUp), 0.f, 1.f);

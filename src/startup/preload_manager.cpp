@@ -38,7 +38,7 @@ void PreloadManager::AddWeaponTemplates(const PlayerWeapons& player, NeededTempl
   }
 }
 
-// What the kind of match and its limited weapons need, whoever plays.
+// The templates that this kind of match and its limited weapons need, whoever plays.
 PreloadManager::NeededTemplates PreloadManager::TemplatesOfMatch() const {
   NeededTemplates needs;
   needs.Add(&myDependenceInfo);

@@ -42,7 +42,7 @@ void AimHandler::Created() {
 }
 
 void AimHandler::Init(WeaponAim* weapon) {
-  Disabled();  // ends the aiming of before
+  Disabled();  // ends an aiming that is still going on
   auto me = MeManager::MainCharacter();
   if (!weapon || !me || !IsActive()) return;
   myAiming = true;

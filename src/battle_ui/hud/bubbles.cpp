@@ -142,6 +142,7 @@ void FadingMessageUI::Enabled() { Run(myFade, FadeIn()); }
 
 void FadingMessageUI::DestroyUI() {
   if (myEnding) return;
+  // A message that isn't shown can't fade, and goes at once.
   myEnding = true;
   if (IsActive())
     Run(myFade, FadeOut());

@@ -160,7 +160,7 @@ Routine ScoreEffectManager::ShowEffectOnce(Weak<Node> target, float time) {
   auto params = TriggerParams::Of({{"scaleOffset", Vector3{RandomUtils::Range(myScaleMin, myScaleMax), 1, 1}}});
   auto flight =
       TriggerManager::ExecuteTrigger(myKillScoreTrigger, target, myKillEffectTarget, /*parentObj=*/{}, params);
-  if (auto* mark = flight.GetNode()) mark->SetParent(node, /*keepWorld=*/false);  // from the world to the screen
+  if (auto* mark = flight.GetNode()) mark->SetParent(node, /*keepWorld=*/false);  // shown on the screen
   co_await Seconds(myFlyTime);
   AddCopy(*myShakeEffect, *myShakeParent);
 }
@@ -220,7 +220,7 @@ void MoneyText::PutTextBack() {
 void MoneyText::Disabled() { PutTextBack(); }
 
 void GameTargetPanel::Init() {
-  // Who has a character already has come late or come back, and isn't told the goal.
+  // A player who already has a character has joined late or come back. He isn't told the goal.
   if (MeManager::MainCharacter()) return node->Destroy();
   auto& game = *MeManager::MainGame();
   if (game.Started)

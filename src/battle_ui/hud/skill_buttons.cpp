@@ -83,7 +83,7 @@ void CharacterSkillBtn::InitSkill(MyCharacter* character, int32_t index) {
 int32_t CharacterSkillBtn::SkillId() const { return myCharacter ? myCharacter->GetSkill(mySkillIndex) : -1; }
 
 void CharacterSkillBtn::ShowSkill() {
-  if (SkillId() < 1) return;
+  if (SkillId() < 1) return;  // The slot is empty.
   RefreshIcon();
   if (myCDImage) myCDImage->Init(myCharacter.get(), mySkillIndex);
   // With some skills (CanMultiJoystick) the character walks by the stick, and looks where this button is dragged.

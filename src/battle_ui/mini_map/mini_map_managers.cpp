@@ -19,8 +19,8 @@ REGISTER_COMPONENT(NoviceTrainingMiniMapManager)
 constexpr int32_t kSupplyBox = 327;  // the class id of the boxes with weapons
 
 int32_t MiniMapManagerBase::Add(int32_t id, const Node& prefab, const Callback<void(MiniMapPoint&)>& init) {
-  Remove(id);
-  int32_t index = MiniMapUI::Instance()->AddPoint(prefab, init);  // replaces an earlier marker of this id
+  Remove(id);  // The new marker replaces an earlier one of this id.
+  int32_t index = MiniMapUI::Instance()->AddPoint(prefab, init);
   myPtDict[id] = index;
   return index;
 }

@@ -92,7 +92,7 @@ void GameSoloInTurnCompletePanel::ShowModels(const CharacterCompleteInfo& side, 
   for (int32_t classId : GameCompleteManager::PlayerCharacterIdsDict.Get(side.PlayerId)) {
     if (classId < 1 || !views.HasIndex(shown)) continue;
     (own ? mySelfModelBgs : myEnermyModelBgs)[shown]->SetActive(true);
-    auto model = views[shown]->Show(classId, "complete");  // the model for results
+    auto model = views[shown]->Show(classId, "complete");  // the model that heroes have on result screens
     // Only the first hero of a line-up poses.
     if (shown == 0) Pose(model, side, won);
     ++shown;

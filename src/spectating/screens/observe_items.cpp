@@ -146,7 +146,7 @@ void ObserveListPanelItem::Init(const ObserveHallPanel_Base& panel, ObserveTab t
   Parts::Show(myRowId, tab == ObserveTab::GM);
   if (tab == ObserveTab::GM) ShowStaffText(byPlayer);
   myRecommendNode->SetActive(!byPlayer && info->LiveType == LiveType::Recommend);
-  constexpr size_t kOnlyPlayer = 1;  // where a single player is shown
+  constexpr size_t kOnlyPlayer = 1;  // the index of the place in which a single player is shown
   if (byPlayer) return ShowPlayer(kOnlyPlayer, liveObservePlayerId);
   if (info->LiveType == LiveType::Recommend) {
     ShowPlayer(kOnlyPlayer, info->MainPlayerId);
