@@ -103,7 +103,7 @@ void UIGuideManager::RunGuide(const Guide& guide) {
   instance->myGuide = guide;
   instance->OnDestroyEvent.Add(this, [this](UIGuide& ended) {
     for (auto& running : myGuideList)
-      if (running.get() == &ended) running = nullptr;
+      if (running.get() == &ended) running = nullptr;  // UpdateGuideActive drops the empty entry.
     UpdateGuideActive();
     OnGuideUpdate();
   });
@@ -296,7 +296,7 @@ void UIGuideSequenceBehaviour::DoImpl() {
   step.OnClose.Add(this, [this](UIGuideBehaviour& done) {
     done.OnClose.RemoveAll(this);
     ++myIndex;
-    if (IsActive()) DoImpl();  // not while the whole guide is going
+    if (IsActive()) DoImpl();  // A guide that is being destroyed begins no further step.
   });
   step.Do();
 }
@@ -353,7 +353,8 @@ void UIGuideHighlightBehaviour::DoImpl() {
   myParentWnd = target->GetAbove<PopupWindow>();
   myEffect = UIUtils::Instantiate(*myEffectPrefab, AttachToParentWindow && myParentWnd ? *myParentWnd->node : *target);
   Rect area = target->rect ? target->rect->Area() : Rect{};
-  myEffect->SetPosition(target->ToWorld({area.x + area.width / 2, area.y + area.height / 2, 0}));  // whatever its pivot
+  // The effect goes to the middle of the control, wherever that has its pivot.
+  myEffect->SetPosition(target->ToWorld({area.x + area.width / 2, area.y + area.height / 2, 0}));
   myEffect->SetRotation(target->Rotation());
 
   auto closeAt = [this](auto& event) { myListening.Add(event, this, [this] { Close(); }); };

@@ -88,7 +88,7 @@ static double TimeToNextAttempt(double lastAttemptTime) {
 void ConnectManager::LinkAAA(int32_t errCount) {
   bool hadSession = Status != ConnectStatus::NoneLink;
   UnlinkAAA(/*resetErrCount=*/false);
-  if (hadSession) MeSession::Instance()->ResetAll();
+  if (hadSession) MeSession::Instance()->ResetAll();  // Somebody else may log in this time.
   myPlayerLinkAttempts.errCount = errCount;
   Status = ConnectStatus::LinkAAA;
   Connect(PlayerNetwork(), NetHooks::ServerIp(), NetHooks::ServerPort(), &ConnectManager::AAALinkMade,
@@ -133,8 +133,8 @@ void ConnectManager::StartLogin(const Text& thirdpartyType, const Send& send) {
   send([=, this](const Ref<GSerializable>& rep, int32_t errCode) { LoginCallback(thirdpartyType, rep, errCode); });
 }
 
-// Without a type the staff has taken over a player by his id. The device must not log in as him at the next start, so
-// his cookie isn't stored.
+// Without a `thirdpartyType`, a member of the staff has logged in as a player by that player's id. The device must not
+// do so again at its next start, so the cookie isn't stored.
 void ConnectManager::LoginCallback(const Text& thirdpartyType, const Ref<GSerializable>& reply, int32_t errCode) {
   auto rep = reply.As<AAALoginResponse>();
   if (errCode == 0 && !rep) errCode = NetCore::ErrCode::ERR_INVALID_DATA;
@@ -197,7 +197,7 @@ void PrelinkOperation::StopWaitingAndCall(Callback<void()> handler) {
 // ---- the player link
 
 void ConnectManager::LinkPlayer() {
-  UnlinkPlayer(/*resetErrCount=*/false);
+  UnlinkPlayer(/*resetErrCount=*/false);  // ends the account link, or an earlier attempt
   myPlayerLinkAttempts.lastAttemptTime = FrameTime::realNow;
   Status = ConnectStatus::LinkPlayer;
   auto& me = *MeSession::Instance();
@@ -234,6 +234,7 @@ void ConnectManager::PlayerLinkMade() {
 }
 
 void ConnectManager::PlayerLinkLost() {
+  // After a link that had worked, the failures are counted anew.
   if (!TakeNextAttempt(myPlayerLinkAttempts, Status == ConnectStatus::Success)) {
     EndSession();
     return OnPlayerLinkFailed();

@@ -34,7 +34,7 @@ void OperPing::DoOperation(Callback<void(const Ref<PlayerPingResponse>&, int32_t
 }
 
 // The measured times are in three classes by their length. The servers are told the average of each class, which is 0
-// for an empty one.
+// for an empty one. `index` counts the periods of a match from 1; 0 is the match as a whole.
 static Ref<DCIntervalTimeReq> IntervalTimes(int32_t playerId, int32_t gameId, int32_t index,
                                             const List<int32_t>& countList, const List<float>& timeList) {
   auto count = [&](size_t i) { return countList.HasIndex(i) ? countList[i] : 0; };

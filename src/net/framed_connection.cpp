@@ -67,7 +67,8 @@ int64_t FramedConnection::OnData(Bytes window) {
     try {
       msg.data = MPSerializer::Deserialize(payload);
     } catch (const std::exception& error) {
-      // Its length is known, so the next frame can be read; who waits for this one, or for its answer, hears of it.
+      // The length of this frame is known, so the next one can still be read. A broken reply is passed on as an error,
+      // and a broken request without its record, as somebody waits for an answer. Any other message is dropped.
       LogUtils::Error("deserialize error, msgtype: {} , exception: {}", msg.msgTagType, error.what());
       if (msg.isReply()) msg.session = NetCore::ErrCode::ERR_INVALID_DATA;
       heard = !msg.isNormal();

@@ -17,6 +17,7 @@ bool HeartBeat::DriveOnce() {
   if (!myNetConfig.enableHeartBeat) return false;
   double now = NetClock::Now(), elapsed = now - myLastLiveTime;
   if (elapsed > myNetConfig.heartBeatTimeOut) {
+    // For the log: the date of a time that NetClock has given.
     auto date = [&](double time) {
       return DateTime::Now().AddMilliseconds(static_cast<int64_t>((time - now) * 1000)).ToString();
     };

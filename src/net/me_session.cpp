@@ -35,14 +35,14 @@ const Ref<Game>& MeSession::MainGame() {
 void MeSession::SetPlayer(Ref<::Player> player) {
   if (player == myPlayer) return;
   myPlayer = std::move(player);
-  PlayerLogCount = 0;
+  PlayerLogCount = 0;  // error lines sent to the servers outside of matches
   if (myPlayer) OnPlayerUpdate();
 }
 
 void MeSession::SetGame(Ref<::Game> game) {
   if (game == myGame) return;
   myGame = std::move(game);
-  GameLogCount = 0;
+  GameLogCount = 0;  // error lines sent to the servers during this match
 }
 
 void MeSession::SetServerVersion(const Text& version) {

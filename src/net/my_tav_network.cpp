@@ -64,6 +64,7 @@ void MyTavNetwork::Started() {
 }
 
 void MyTavNetwork::LateFrame() {
+  // A message may have waited for that long. TimeManager takes no server time from one that did after a slow frame.
   LastDeltaTime = static_cast<float>(NetClock::Now() - myLastTime);
   PlayerNetwork->Update();
   GameNetwork->Update();

@@ -58,7 +58,7 @@ struct NetListener::Acceptor : std::enable_shared_from_this<Acceptor> {
   asio::io_context& context = NetRunner::Server().Context();
   tcp::acceptor acceptor{context};
   std::shared_ptr<UdpPort> port = std::make_shared<UdpPort>(context);
-  struct Conversation {  // which its peer keeps alive
+  struct Conversation {  // The peer holds the socket, and the listener holds the peer.
     std::weak_ptr<KcpSocket> socket;
     std::weak_ptr<NetPeer> peer;
   };

@@ -5,7 +5,8 @@
 NetRunner::NetRunner() : myWork(myContext.get_executor()) {
   if (!HasThreads) return;
   myThread = std::thread([this] {
-    while (!Guard([this] { myContext.run(); })) {  // a failed event doesn't keep the others from it
+    // Guard is false after a handler that has failed. The handlers of all other events must still be called.
+    while (!Guard([this] { myContext.run(); })) {
     }
   });
 }

@@ -41,6 +41,7 @@ void NetworkAcc::Created() {
     if (AccEnable()) Sdk->StartSpeed(ip, port, std::to_string(id));
   });
   MyEventManager::OnDisconnectGame.Add(this, [this](const std::string& ip, int32_t port) {
+    // Remarks on the match could stand before the comma. There are none.
     if (AccEnable()) Sdk->EndSpeed(ip, port, fmt::format(", qos: {}", Sdk->QosWorking()));
   });
   App::OnFocus.Add(this, [this](bool front) { Sdk->OnFocus(front); });
@@ -60,6 +61,7 @@ Text NetworkAcc::QueryReveza(RevezaCallback callback) {
   if (myQuerying) return Empty;
   myQuerying = true;
   auto now = DateTime::Now();
+  // The player's id with the local time, so that each query has a tag of its own.
   Text tag = std::to_string(MeSession::Instance()->PlayerId) +
              now.AddMilliseconds(now.LocalOffset()).ToString("@yyyy-MM-dd_HH:mm:ss");
   Sdk->QueryReveza(tag);

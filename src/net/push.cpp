@@ -7,7 +7,8 @@ std::vector<Push>& Push::All() {
   return pushes;
 }
 
-// A push of a match waits until that is applied. One that finds no match, or no player, is dropped.
+// A push for a match is held back until that match is applied, which means that its scene is ready. A push that needs a
+// match or a player record is dropped if there is none.
 void Push::Receive(const Ref<GSerializable>& data) const {
   auto step = [run = run, data] { Guard([&] { run(data); }); };
   if (needs == AppliedGame) {

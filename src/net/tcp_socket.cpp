@@ -55,7 +55,9 @@ void TcpSocket::Write() {
                             if (IsConnected()) Write();
                           }));
     } else if (error) {
-      myWritten = myWriting.size();  // reading ends with the same error, after all that has arrived
+      // What is still to be sent is dropped. The socket fails later, when Read meets the same error: all that has
+      // arrived is read before that.
+      myWritten = myWriting.size();
     }
   }
 }

@@ -88,6 +88,7 @@ bool UdpPort::ReadBatch() {
   return true;
 }
 
+// What is queued always goes to one peer: each KcpSocket calls Flush as soon as it has queued its datagrams.
 void UdpPort::QueueDatagram(Bytes datagram, const Endpoint& to) {
   // All datagrams of a batch have one size, but the last may be shorter.
   bool joins = !mySending.empty() && mySending.size() % myDatagramSize == 0 && datagram.size() <= myDatagramSize &&

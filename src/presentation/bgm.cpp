@@ -96,6 +96,8 @@ void BgmList::Play() {
   float volume = 1;
   GetClip(clip, volume);
   if (auto player = BgmManager::Instance())
+    // `def` makes the track the screen's own one. Music that lasts only for a while (myResumeOnEnd) doesn't replace
+    // that.
     player->Play(clip, volume, myFadeoutTime, myFadeinTime, myLoop, myGroup, /*def=*/!myResumeOnEnd);
 }
 

@@ -72,6 +72,7 @@ void DrawQua::Draw() {
 
 void ScreenCapture::Created() { node->Get<Camera>()->OnDrawn.Add(this, &ScreenCapture::OnRenderImage); }
 
+// With a `scale` of 2 the pictures have half the width and height of the screen.
 void ScreenCapture::Init(int32_t scale, bool readback, bool encode, bool save) {
   if (scale < 1) return;
   myReadback = readback;

@@ -23,7 +23,7 @@ int32_t ERenderLimiter::GetAllowState() const {
 
 void LodLimited::Enabled() {
   myLastRefCount = 0;
-  if (myObjects.IsAbsent() || myRefCounts.IsAbsent()) return;
+  if (myObjects.IsAbsent() || myRefCounts.IsAbsent()) return;  // The template limits nothing.
   if (myObjects.size() != 3 || myRefCounts.size() != 3) return LogUtils::Error("the LodLimited params error!!!");
   // The more the effect may show, the more of the budget it takes.
   auto state = static_cast<size_t>(ERenderLimiter::Instance().GetAllowState());

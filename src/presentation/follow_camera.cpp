@@ -87,6 +87,8 @@ Vector3 FollowCameraController::GetFollowPos() { return FollowObj()->Position();
 float FollowCameraController::CalCameraDist() {
   auto setting = GetCurrentSetting();
   float distance = setting.dist;
+  // The template of the player's hero can ask for another distance. Besides, the setting can say that a followed object
+  // is seen from farther away when it has grown.
   if (auto own = MeManager::MainCharacter()) distance *= own->myCameraDistScale;
   if (setting.distScale != 0) distance *= 1 + setting.distScale * (FollowObj()->Scale().x - 1);
   return myIsPad ? distance * myPadViewScale : distance;
@@ -198,8 +200,8 @@ Vector3 MapCameraController::GetFollowPos() {
   auto &low = game->Info()->SceneMin, &high = game->Info()->SceneMax;
   if (low == high) return position;
 
-  // What is shown from nearby stands in the middle of the picture, also at the map's edge. Further away the camera
-  // holds back the more.
+  // In a close-up the followed character stands in the middle of the picture, also at the map's edge. The farther away
+  // the camera is, the more it holds back there.
   constexpr float kCloseUp = 0.7f;  // part of the usual distance
   float distance = GetCurrentSetting().dist / mySetting.dist;
   float share = std::clamp((distance - kCloseUp) / (1 - kCloseUp), 0.f, 1.f);
@@ -225,6 +227,7 @@ void FollowCameraControllerFootball::GameStartHandler() {
 Vector3 FollowCameraControllerFootball::GetFollowPos() {
   Vector3 position = FollowCameraController::GetFollowPos();
   auto game = MeManager::MainGame().As<GameTeamBall>();
+  // The camera leans towards the ball only in play, and not while an effect gives it a view of its own (myTempSetting).
   if (!game || !game->Started || myTempSetting) return position;
   if (!myBall) {
     for (auto& [id, entity] : game->EntityDict())

@@ -77,7 +77,7 @@ void GlobalShaderSetting::ApplyShadow() {
   globals.SetFloat("_ProbeScaler", ProbeScaler);
   globals.SetFloat("_LumLerp", LumLerp);
   globals.SetColor("_LmSceneParams", LmSceneParams);
-  if (!ShadowLightTS) ShadowLightTS = node;
+  if (!ShadowLightTS) ShadowLightTS = node;  // The scene names no light, so this node looks the way that shadows fall.
   globals.SetColor("_LightFactor", LightFactor(ShadowLightTS->Forward()));
 }
 

@@ -56,6 +56,7 @@ const bool sStarts = App::OnStart(App::FirstScene, [] {
 void QualityAdjust::Created() {
   SetInstance();
   World::OnSceneLoaded.Add(this, &QualityAdjust::OnSceneLoaded);
+  // Whoever has asked for a higher frame rate goes with the scene.
   World::OnSceneUnloaded.Add(this, [this](const std::string&) { myDynamicFramerateIds.clear(); });
 }
 
@@ -106,13 +107,13 @@ void QualityAdjust::ApplyFrameRate() {
 }
 
 void QualityAdjust::RequestDynamicFramerate(int32_t id) {
-  if (myFrameRateMode != FRAMERATE_MODE::LOBBY_MODE) return;
+  if (myFrameRateMode != FRAMERATE_MODE::LOBBY_MODE) return;  // In a match only the player's setting counts.
   bool isNew = myDynamicFramerateIds.Add(id);
   if (isNew && myDynamicFramerateIds.size() == 1) ApplyFrameRate();
 }
 
 void QualityAdjust::RemoveDynamicFramerate(int32_t id) {
-  if (myFrameRateMode != FRAMERATE_MODE::LOBBY_MODE) return;
+  if (myFrameRateMode != FRAMERATE_MODE::LOBBY_MODE) return;  // In a match only the player's setting counts.
   bool wasThere = myDynamicFramerateIds.erase(id) > 0;
   if (wasThere && myDynamicFramerateIds.empty()) ApplyFrameRate();
 }
@@ -127,7 +128,7 @@ void QualityAdjust::OnSceneLoaded(const std::string& scene) {
 }
 
 void QualityLevelJudge::Started() {
-  if (ProcessOnce) return;
+  if (ProcessOnce) return;  // The saved settings are applied only once while the program runs.
   auto& quality = *QualityAdjust::Instance();
   quality.SetFramerateLevel(SettingManager::FramerateLevel());
   quality.SetColorLevel(SettingManager::ColorLevel());

@@ -249,6 +249,8 @@ void FlatObject::SetDir(Vector3 dir) {
 void FlatObject::Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) {
   if (switchShader) retMats[matID] = Dressed(GetMaterial(kFlat), *srcMat, {"_AlbedoMap"});
   auto scene = GlobalShaderSetting::Instance();
+  // The shader presses the model down to the height _PlaneY. _LightFactor is how far a point moves sideways for
+  // each unit of its height above that.
   retMats[matID]->SetFloat("_PlaneY", scene ? scene->ShadowPlaneY : 0);
   retMats[matID]->SetColor("_LightFactor", GlobalShaderSetting::LightFactor(myDir));
 }
@@ -353,7 +355,7 @@ void FlashObjectManager::Flash(RenderNode& group) {
 
 void FlashObjectManager::UnFlash(RenderNode& group) {
   for (auto& [flash, animator] : group.flashes) {
-    ShaderEffect::Destroy(flash);
+    ShaderEffect::Destroy(flash);  // It stays in the list, and Flash starts it again at the group's next turn.
     if (animator) animator->SetEnabled(false);
   }
 }

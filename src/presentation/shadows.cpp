@@ -93,7 +93,7 @@ void CircleShadowSystem::SetEnableShadow(bool enable) {
 }
 
 void CircleShadowSystem::NotifyAdd(CircleNode& circle) {
-  NotifyRemove(circle);
+  NotifyRemove(circle);  // It must not be listed twice.
   myNodes.emplace_back(&circle);
   if (myEnableShadow) circle.NotifyCreate();
 }

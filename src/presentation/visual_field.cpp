@@ -109,21 +109,24 @@ float VisualFieldManager::VisualScale() {
 // Finds the block of cells that the camera sees, and tells all systems which cells have come or gone.
 void VisualFieldManager::LateFrame() {
   constexpr float kMostCells = 256;  // cells to each side at most, for a camera that looks almost level
-  if (!myVisualCamera() || myCameraStandardDist == 0 || myCameraStandardFov == 0) return;
+  if (!myVisualCamera() || myCameraStandardDist == 0 || myCameraStandardFov == 0) return;  // not set up yet
   Coordinate middle = Vector2Coordinate(VisualPos());
   auto widened = [scale = VisualScale(), kMostCells](int32_t cells) {
     return static_cast<int32_t>(std::min(kMostCells, std::ceil(scale * static_cast<float>(cells))));
   };
   Coordinate reach{widened(myVisualFieldWidth), widened(myVisualFieldHeight)};
   if (middle == myBlock.middle && reach == myBlock.reach) return;
+  // One block grows with what the camera sees, the other one never exceeds the standard size. `wide` and `plain` are
+  // the two as they were until now.
   Block wide = std::exchange(myBlock, {middle, reach});
   Block plain = std::exchange(
       myNoScaleBlock, {middle, {std::min(reach.x, myVisualFieldWidth), std::min(reach.z, myVisualFieldHeight)}});
   for (int32_t index = 1; index <= myVisualIndex; ++index) {
     auto* system = myVisualSystemDict.Find(index);
-    if (!system) continue;
+    if (!system) continue;  // It has unregistered.
     auto [before, now] =
         IsNoVisualScale(system->VisualOption) ? std::pair(plain, myNoScaleBlock) : std::pair(wide, myBlock);
+    // Cells that lie in the first block but not in the second one.
     ReportCells(index, before, now, &VisualSystem::VisualOutCallback);
     ReportCells(index, now, before, &VisualSystem::VisualInCallback);
   }

@@ -106,6 +106,7 @@ Ref<GSerializable> GamePlaybackManager::ReadBody() {
   return MPSerializer::Deserialize(body);
 }
 
+// At the end of the file NextMsg stays null, which ends the playback.
 void GamePlaybackManager::ReadNextMsg() {
   NextMsg = nullptr;
   if (GameRecordDataReader->IsAtEnd()) return;
@@ -115,7 +116,7 @@ void GamePlaybackManager::ReadNextMsg() {
 }
 
 void GamePlaybackManager::OnBullets(int64_t rowId, const List<Ref<BulletMsgInfo>>& list) {
-  if (!IsGamePlayback || rowId != myGameInfo->RowId) return;
+  if (!IsGamePlayback || rowId != myGameInfo->RowId) return;  // The viewer has gone on to another match.
   myBullets.clear();
   myBulletIndex = 0;
   for (auto& bullet : list)
@@ -193,9 +194,10 @@ void GamePlaybackManager::Stop() {
 void GamePlaybackManager::LeaveReplay() {
   auto& me = *MeManager::Instance();
   if (myGame && me.Game() == myGame) me.ResetGameContent();
-  Stop();
+  Stop();  // It forgets myGame, so it comes after the line above.
+  // IsObserve also holds for the viewer of a live match, and isn't touched then.
   if (me.IsWatchingVideo) me.IsObserve = me.IsWatchingVideo = false;
-  MessageDialogObserve::Close();
+  MessageDialogObserve::Close();  // the waiting window, if the file was still on its way
 }
 
 void GamePlaybackManager::Fail(const Text& message) {

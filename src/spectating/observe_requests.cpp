@@ -149,6 +149,7 @@ void OperLiveGameBullectMsg::DoOperation(const Text& msg, Callback<void()> callb
   });
 }
 
+// The match itself comes by a push of the server. OnMatchReady goes on once it is there.
 void OperPlayerObserveGame::DoOperation(int32_t gameId, int32_t playerId, Callback<void()> failedCallback) {
   auto req = New<PlayerObserveGameRequest>();
   req->GameId = gameId;
@@ -221,6 +222,7 @@ void OperPlayerGetGameRecordFile::SearchByGameId(int32_t gameId, OnFound callbac
   GameNetUtils::PlayerRPC(ReqType::VIDEO_SEARCH, gameId, ShowError, callback);
 }
 
+// The same request as that of SearchByGameId. The server tells the two apart by their records.
 void OperPlayerGetGameRecordFile::SearchByTime(int64_t time1, int64_t time2, int32_t page, OnFound callback) {
   auto req = New<LongArrayRequest>();
   req->ValArray = {std::min(time1, time2), std::max(time1, time2), page};
@@ -261,7 +263,7 @@ void OperPlayerEnterVideo::EnterLocal(const Ref<LVGameInfo>& lvGameInfo) {
 
 void OperPlayerEnterVideo::EnterCompetitionVideo(int64_t rowId) {
   OperPlayerVideoGetCompetitionVideoByRowId::DoOperation(rowId, [](const LVGameInfoListResponse& rep) {
-    if (rep.GameList.empty()) return;
+    if (rep.GameList.empty()) return;  // There is no such recording any more.
     DoOperation(rep.GameList[0], [video = rep.GameList[0]] { ObserveListPanelItem::DownloadAndPlay(video); });
   });
 }

@@ -59,14 +59,14 @@ bool ABCaching::CheckFileValid(const ABFile& file) {
 
 bool ABCaching::Save(const ABMetaNodes& nodes) {
   if (nodes.empty()) {
-    ABUtil::SafeDelete(ABUtil::CacheCfgPath());
+    ABUtil::SafeDelete(ABUtil::CacheCfgPath());  // An empty cache has no index.
     return true;
   }
   ABCacheCfg index;
   for (auto& [name, node] : nodes) {
     ABFile file{name, node.hash};
     ReadFileState(file);
-    if (file.length == 0) return false;
+    if (file.length == 0) return false;  // The package's file is missing.
     index.myFiles.push_back(file);
   }
   return ABUtil::SafeWrite(ABUtil::CacheCfgPath(), Codec<ABCacheCfg>::ToJson(index).ToString(/*indented=*/true));

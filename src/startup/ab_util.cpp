@@ -45,6 +45,7 @@ std::string ABUtil::GetNameFromAloneAssetBundle(std::string_view name) {
   return std::string(name.substr(0, name.rfind('=')));
 }
 
+// Changes only the letters A to Z, whatever the device's language.
 Text ABUtil::LowerPath(std::string_view path) {
   Text lower(path);
   for (char& c : lower)

@@ -185,6 +185,7 @@ Ref<Sprite> ResourceManager::LoadSpriteFromImage(const Text& spriteName) {
                     [&] { return Resources().LoadBuiltIn<Sprite>(Path(IMAGE_PATH, spriteName)); });
 }
 
+// False if the atlas is loaded already, or has no pictures.
 bool ResourceManager::LoadAtlas(const Text& atlas) {
   if (AtlasDict.Find(atlas)) return false;
   std::vector<AtlasPicture> pictures;
@@ -236,6 +237,7 @@ Routine ResourceManager::LoadAtlasAsync(Text atlas) {
   if (!AtlasDict.Find(atlas)) AddAtlas(atlas, pictures);  // Another call may have loaded it meanwhile.
 }
 
+// Loads only sprites that belong to an atlas. Of others, only one that is loaded already is found.
 Routine ResourceManager::LoadSpriteAsync(Text spriteName, Ref<Sprite>& sprite) {
   Text atlas = AtlasOf(spriteName);
   if (!SpriteDict.Find(spriteName) && !atlas.empty()) co_await LoadAtlasAsync(atlas);

@@ -125,6 +125,7 @@ Routine AssetBundleDownloader::PromptDownload(const List<ABMetaNode>& nodes) {
     WebAnswer answer = co_await request;
     auto text = answer.Header("Content-Length");
     int64_t size = 0;
+    // A package whose size the server doesn't tell is downloaded all the same. Only the sum lacks it.
     if (answer.IsError() || std::from_chars(text.begin(), text.end(), size).ec != std::errc()) continue;
     LogUtils::Info("path:{}\tsize:{}", path, size);
     downloadSize += size;

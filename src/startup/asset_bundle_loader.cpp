@@ -25,7 +25,7 @@ Ref<AssetPackage> AssetBundleLoader::DoLoadAssetBundle(const Text& name) {
     return myBundles[name] = AssetPackage::Open(bundle->abpath, bundle->hash);
   } catch (const std::exception& error) {
     LogUtils::Error("loadfromfile: {} failed, {}", bundle->abpath, error.what());
-    Discard(name);
+    Discard(name);  // deletes the file from the cache, so that the next start downloads it again
     return nullptr;
   }
 }

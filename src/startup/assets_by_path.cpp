@@ -14,6 +14,7 @@ ResourcesManager& ResourcesManager::Instance() {
 }
 
 void ResourcesManager::Init(Ref<PackageManifest> targetManifest, const ABMetaNodes& cachingABs) {
+  // Without a list of packages there are only the built-in assets.
   if (targetManifest) {
     myPathParser.Init(*targetManifest, cachingABs);
     myABLoader.Init(&myPathParser, targetManifest);

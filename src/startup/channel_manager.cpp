@@ -24,7 +24,7 @@ Routine ChannelManager::StartLoadServerList() {
       MyWWW www(source + "?vs" + std::to_string(RandomUtils::Range(0, 100'000)), /*retryTimes=*/3, /*timeout=*/6);
       co_await www.WaitForLoaded();
       error = std::move(www.error);
-      text = error.empty() ? std::move(www.text) : Text();  // not the page that tells of an error
+      text = error.empty() ? std::move(www.text) : Text();  // With an error comes a page that is no list.
     }
     if (!text.empty()) break;
   }

@@ -30,6 +30,7 @@ void ConsoleInitializerLaunch::Created() {
   if (!sHasTexts) LanguageManager::LaunchInit();
   sHasTexts = true;
   VersionManager::Init();
+  // The network code doesn't know this layer. It asks these functions which server the player has chosen.
   NetHooks::ServerIp = [] { return ChannelManager::CurrentServer().ip; };
   NetHooks::ServerPort = [] { return ChannelManager::CurrentServer().port; };
   NetHooks::CanAccelerate = [] { return ChannelManager::CurrentServer().acc; };

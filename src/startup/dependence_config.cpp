@@ -14,7 +14,7 @@ void DependenceConfig::Init() {
   auto index = [](auto& list, auto& dict) {
     dict = Empty;
     for (auto& info : list)
-      if (!dict.contains(info.ClassId)) dict.Add(info.ClassId, info);
+      if (!dict.contains(info.ClassId)) dict.Add(info.ClassId, info);  // Of several entries the first counts.
   };
   auto config = Instance();
   index(config->GameDependenceList, GameDependenceDict);

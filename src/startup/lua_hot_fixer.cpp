@@ -13,7 +13,8 @@ LuaHotFixer& LuaHotFixer::Instance() {
 }
 
 void LuaHotFixer::Init() {
-  if (myLuaEnv.Loaders().empty()) myLuaEnv.AddLoader(DecryptLoad);  // a failed update may be tried again
+  // After a failed update this may be called again. The loader is then there already.
+  if (myLuaEnv.Loaders().empty()) myLuaEnv.AddLoader(DecryptLoad);
   myLuaEnv.DoString("require(\"main\")", "chunk");
   myInit = true;
 }

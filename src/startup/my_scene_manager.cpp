@@ -74,6 +74,7 @@ void MySceneManager::OnAnyLoginFailed(int32_t errCode, const Ref<ResponseData>&)
   if (errCode == ErrCode::PLAYER_COOKIE_ERROR) NetHooks::ClearAllCookie();
   auto& scene = World::SceneName();
   myIsLoginError = true;
+  // The login screen tells the player of an error itself. In other scenes the error is kept for that screen.
   myUnshownError = scene == myLoginScene ? 0 : errCode;
   // Any other scene is that of a match.
   myHasLostMatch |=

@@ -38,7 +38,7 @@ void PreloadManager::AddWeaponTemplates(const PlayerWeapons& player, NeededTempl
   }
 }
 
-// What the kind of match and its limited weapons need, whoever plays.
+// The templates that this kind of match and its limited weapons need, whoever plays.
 PreloadManager::NeededTemplates PreloadManager::TemplatesOfMatch() const {
   NeededTemplates needs;
   needs.Add(&myDependenceInfo);
@@ -51,6 +51,7 @@ void PreloadManager::StartMatch(int32_t gameClassId, const List<int32_t>& weapon
                                 const std::vector<PlayerWeapons>& players) {
   myDependenceInfo = DependenceConfig::GameDependenceDict.Get(gameClassId);
   myWeaponLimitList = weaponLimitList;
+  // Of all these weapons the players' kits and skins are needed, too.
   for (int32_t id : myDependenceInfo.EntityList)
     if (IsWeapon(id)) DependWeaponList.Add(id);
   for (int32_t id : weaponLimitList) DependWeaponList.Add(id);

@@ -33,7 +33,7 @@ void Scenes::Init() {
   ResouceUtils::AppFileLoader = [](std::string_view name) {
     return Files::Read(Files::AppFolder() + "/" + std::string(name));
   };
-  ResourcesManager::Instance() = {};
+  ResourcesManager::Instance() = {};  // forgets the packages of an earlier start
   ResourceManager::Init();
 }
 
@@ -41,7 +41,7 @@ void Scenes::Load(const std::string& name) {
   auto sceneTemplate = Template::Find("Scenes/" + name);
   if (!sceneTemplate) return LogUtils::Error("there is no scene {}", name);
   World::LoadScene(name, [sceneTemplate] {
-    Texture::FreeReadable();  // above all the pages that the last scene has shown
+    Texture::FreeReadable();  // textures that can be read from their files again, above all those of the last scene
     ShaderProgram::FreeAll();
     GiveMemoryBack();  // what that scene has left
     Build(*sceneTemplate->Root());

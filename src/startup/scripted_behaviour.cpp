@@ -16,7 +16,7 @@ void ScriptedBehaviour::Created() {
   for (auto& injection : injections) myScriptEnv.Set(injection.name.c_str(), injection.value.get());
   if (!UsrData.empty()) myScriptEnv.Set("UsrData", UsrData);
 
-  if (myLuaFile.empty()) myLuaFile = DefLuaFile;
+  if (myLuaFile.empty()) myLuaFile = DefLuaFile;  // AddLuaBehaviour names the script there.
   if (myLuaFile.empty()) return;
   fixer.DoFile(myLuaFile, myScriptEnv);
   myLuaStart = myScriptEnv.GetFunction("start");

@@ -63,7 +63,8 @@ Node* Template::FindForReference(std::string_view path) {
   auto found = Find(path);
   if (!found) return nullptr;
   static std::vector<Ref<Template>> kept;
-  // Nobody else holds a template that is asked for while none is being read, so it is kept for good.
+  // A template holds those that it refers to. If none is being read, nobody would hold this one, so it is kept for
+  // good.
   auto& uses = TemplateReading::all.empty() || sKeeping ? kept : TemplateReading::all.back()->uses;
   if (std::find(uses.begin(), uses.end(), found) == uses.end()) uses.push_back(found);
   return found->Root();

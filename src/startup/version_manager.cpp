@@ -25,6 +25,7 @@ void VersionManager::Init() {
   SetVersion(main + "." + std::to_string(KeyValueStore::GetInt(StoredKey(main))));
 }
 
+// What can't be read of the version counts as 0.
 void VersionManager::SetVersion(std::string_view version) {
   Version = version;
   TryParseVersion(Version, FirstMainVersion, SecondMainVersion, HotFixVersion, SvnVersion);

@@ -163,6 +163,7 @@ void CharacterChoicePanel::BeginChoice() {
     if (player->PlayerId == Me().Id) Close();
   });
   mySubscriptions.Add(MeManager::MainGame()->OnGameComplete, this, &CharacterChoicePanel::Close);
+  // Tells the server that this player is choosing. If he may not, the window closes.
   OperChangeCharacterStart::DoOperation({WindowOpening::UntilClosed(*this), [this](auto&, int32_t errCode) {
                                            if (errCode != 0) Close();
                                          }});
@@ -208,7 +209,7 @@ void CharacterChoicePanel::RequestCharacter(int32_t id, int32_t slot, Callback<v
 
 // The window closes later: when the server tells all players that this one has chosen.
 void CharacterChoicePanel::DoChangeCharacterEnd() {
-  ++myOpenRequestCount;
+  ++myOpenRequestCount;  // The button is off until the reply.
   RefreshEnterButton();
   OperChangeCharacterEnd::DoOperation(/*confirm=*/true, {this, [this] {
                                                            --myOpenRequestCount;
@@ -286,7 +287,8 @@ void ChangeCharacterPanel::HandleConfirmClicked() {
   DoChangeCharacterEnd();
 }
 
-// Each pick has been written into the player's entry in the match. Here the hero that he plays returns there.
+// The player keeps the hero that he plays. But each pick has changed his entry in the match, so the present hero is
+// written there again.
 void ChangeCharacterPanel::HandleCloseClicked() {
   OperChangeCharacterEnd::DoOperation(/*confirm=*/false, [](auto&, int32_t) {
     auto me = MeManager::MainPlayer() ? GamePlayerInfo::Find(Me().Id) : nullptr;

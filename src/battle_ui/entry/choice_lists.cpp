@@ -120,7 +120,7 @@ void SkinUnit::Init(int32_t classId) {
   if (myNameText) myNameText->text = LanguageManager::GetText(row.Name);
   UpdateStatus();
   if (myAnim && !myFadeinAnim.empty()) {
-    myCanvas->alpha = 0;
+    myCanvas->alpha = 0;  // The animation lets it appear.
     myAnim->Play(myFadeinAnim);
   }
   UpdateSelected(false);
@@ -153,7 +153,7 @@ void SkinUnit::UpdateStatus() {
 void SkinList::Init(int32_t skinId) {
   myUnit = nullptr;
   int32_t character = CollectionManager::GetCollectionInfo(skinId)->CharacterId;
-  List<int32_t> ids{character};
+  List<int32_t> ids{character};  // The hero himself stands for his plain look.
   for (auto& [id, owned] : Me().FindCollectionsByType(CollectionType::CharacterSkin))
     if (auto row = CollectionManager::GetCollectionInfo(id); row && row->CharacterId == character && !owned.empty())
       ids.push_back(id);

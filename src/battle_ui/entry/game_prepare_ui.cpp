@@ -57,7 +57,8 @@ void GamePrepareUI::MainGame_OnWaitCountdownEnd() {
   Parts::Show(myExitBtn, true);
 }
 
-// Somebody has come or gone. A challenge can be left as long as the other side isn't there.
+// Somebody has come or gone. A challenge can be left as long as the other side isn't there, but not during the
+// count-down.
 void GamePrepareUI::OnGamePlayerCountUpdate() {
   UpdatePlayerCount();
   if (!IsChallenge(*MeManager::MainGame()) || (myCountdownObj && myCountdownObj->IsActiveSelf())) return;
@@ -69,7 +70,7 @@ void GamePrepareUI::OnGamePlayerCountUpdate() {
 void GamePrepareUI::Fadeout() {
   mySubscriptions.Clear();
   myAnimator->Play(myFadeoutAnim);
-  myCountdownObj->Destroy();
+  myCountdownObj->Destroy();  // goes at once; only the rest fades
   node->Destroy(myFadeoutTime);
 }
 
@@ -152,6 +153,7 @@ void PrepareCharacterGrid::Disabled() { mySubscriptions.Clear(); }
 
 void PrepareCharacterGrid::InstantiateUI(const Ref<GamePlayerInfo>& player) {
   int32_t id = player->PlayerId;
+  // Only team-mates have an icon here, and each has one only.
   if (player->Faction != MeManager::Faction() || id == Me().Id || myIconDict.contains(id)) return;
   auto& icon = AddCopy(*myIconPrefab, *mySlot);
   myIconDict[id] = &icon;

@@ -42,7 +42,7 @@ void AimHandler::Created() {
 }
 
 void AimHandler::Init(WeaponAim* weapon) {
-  Disabled();  // ends the aiming of before
+  Disabled();  // ends an aiming that is still going on
   auto me = MeManager::MainCharacter();
   if (!weapon || !me || !IsActive()) return;
   myAiming = true;
@@ -186,11 +186,13 @@ void AimCdImage::EachFrame() {
   myCurrentCd = passed < 1;
   if (myCurrentCd) return;
   myCd = 0;
+  // Nothing is played for a weapon that was ready from the start.
   if (wasCooling && myAnimator) myAnimator->CrossFade(myReadyAnim, /*seconds=*/0);
 }
 
 // The server has answered a shot.
 void AimCdImage::OnAimSkillResponse(int32_t err) {
+  // SKILL_CD: the weapon is still cooling down.
   if (err == ErrCode::SKILL_CD && myAnimator) myAnimator->CrossFade(myCdAnim, /*seconds=*/0);
   if (err != 0) return;  // The weapon hasn't fired.
   auto* camera = FollowCameraController::Instance()->node;

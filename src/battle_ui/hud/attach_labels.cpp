@@ -96,7 +96,7 @@ void AttachNameUI::Fade(bool isHidden) {
 void NamesApart::LateFrame() {
   std::erase_if(myNames, [](auto& name) { return !name; });
   std::vector<AttachNameUI*> placed;
-  for (int relation = 0; relation <= 2; ++relation) {
+  for (int relation = 0; relation <= 2; ++relation) {  // the player's own name, then friends', then enemies'
     for (auto& name : myNames) {
       if (!name->IsShown() || name->Relation() != relation) continue;
       bool isHidden = std::ranges::any_of(placed, [&](auto* other) { return name->LiesUpon(*other); });
@@ -174,7 +174,7 @@ Routine AttachAngerSkillUI::InitSkillUI() {
     mySkillUITransform.push_back(&AddCopy(*prefab, *node));
     co_await Seconds(myShowInterval);
   }
-  mySkillUITransform.front()->GetBelow<Animator>()->Play(mySelectedAnim);
+  mySkillUITransform.front()->GetBelow<Animator>()->Play(mySelectedAnim);  // The hero begins with the first skill.
   if (auto me = MeManager::MainCharacter())
     me->OnSkillSelected.Add(this, &AttachAngerSkillUI::MainCharacter_OnSkillSelected);
 }
@@ -212,6 +212,7 @@ void AttachBattleEffectUI::ShowBattleEffect(bool revenge, bool killBig, int32_t 
     effect = KillBigEffect;
   }
 
+  // What is no greater than the praise that waits already is dropped.
   if (revenge || priority > Priority) {
     Priority = priority;
     myEffect = effect;
@@ -222,9 +223,9 @@ void AttachBattleEffectUI::ShowBattleEffect(bool revenge, bool killBig, int32_t 
 Routine AttachBattleEffectUI::UpdateEffect() {
   co_await Seconds(myShowDelay);
   while (Priority >= 1) {  // More praise may have come while this one was shown.
-    if (Priority <= MaxKillCount) KillCountEffect->Set(Priority);
+    if (Priority <= MaxKillCount) KillCountEffect->Set(Priority);  // neither a revenge nor a strong rival
     myEffect->SetActive(true);
-    Priority = 0;
+    Priority = 0;  // ShowBattleEffect sets it again when more praise comes.
     co_await Seconds(myHideDelay);
     HideEffects();
   }

@@ -101,6 +101,7 @@ void AttachToCharacterUI::Init(MyCharacter& character) {
   });
   mySubscriptions.Add(actions.OnActionEnd, this,
                       [this](Node*, BaseAction& action, bool) { SetHideReason(action, /*running=*/false); });
+  // The name hangs over the fallen body until the character stands again.
   mySubscriptions.Add(character.OnRelive, this, [this] { myAttach->myAttachAABB = false; });
   mySubscriptions.Add(character.OnDie, this, &AttachToCharacterUI::FollowBody);
 

@@ -157,6 +157,8 @@ Routine BattleMsgPanel::ShowAll() {
   }
 }
 
+// False for news that aren't shown: they are too old by now, or one of the two players isn't in the match or has no
+// hero.
 bool BattleMsgPanel::FillBanner(const BattleMsg& msg) {
   if (TimeManager::CalcTimeElapsed(msg.Time) > myExpireTime) return false;
   auto killer = GamePlayerInfo::Find(msg.Killer);
@@ -185,7 +187,7 @@ void BattleMsgPanel::PlayVoice(const Text& key) {
   if (!myMsgCVDict.contains(key)) {
     auto prefab = ResourceManager::LoadPrefab("Sound/" + key);
     auto holder = prefab ? prefab->Root()->Get<MyAudioClipHolder>() : nullptr;
-    myMsgCVDict[key] = holder ? holder->myClip : nullptr;
+    myMsgCVDict[key] = holder ? holder->myClip : nullptr;  // null for a message without a voice
   }
   mySound->myClip = myMsgCVDict.at(key);
   if (mySound->myClip) mySound->Play();
@@ -220,7 +222,7 @@ void KillMsgItem::Show(const Text& name1, std::string_view verbKey, const Text& 
     left += widthOf(*label);
   }
 
-  node->SetSiblingIndex(0);
+  node->SetSiblingIndex(0);  // The latest row stands first.
   node->SetActive(true);
   myTweenerList->ResetToStart();  // The row looks as before its way out, which Stay begins.
   myTweenerList->Stop();

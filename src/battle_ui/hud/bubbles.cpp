@@ -56,6 +56,7 @@ void BubbleDialogManager::MeManager_MainCharacterEntity_OnExpUpdated(int32_t old
     PopupTextDialog(message, *MeManager::MainCharacter()->node, /*single=*/false, /*disappearTime=*/2);
 }
 
+// The bubble over `obj`; null if there is none, or only one that is just going.
 template <class Dialogs>
 static Node* BubbleOf(const Dialogs& dialogs, const Node& obj) {
   for (auto& [speaker, bubble] : dialogs)
@@ -141,6 +142,7 @@ void FadingMessageUI::Enabled() { Run(myFade, FadeIn()); }
 
 void FadingMessageUI::DestroyUI() {
   if (myEnding) return;
+  // A message that isn't shown can't fade, and goes at once.
   myEnding = true;
   if (IsActive())
     Run(myFade, FadeOut());
@@ -167,6 +169,7 @@ Routine FadingMessageUI::FadeIn() {
   }
 }
 
+// Goes through the curve of FadeIn backwards.
 Routine FadingMessageUI::FadeOut() {
   for (float time = myFadeTime - FrameTime::delta; time >= 0; time -= FrameTime::delta) {
     myCanvasGroup->alpha = myAnimationCurve.Evaluate(time / myFadeTime);

@@ -23,7 +23,7 @@ void CDCircleImage::SetValue(float amount) {
   Parts::Show(myCdBorder, amount < 1);
   myPointer->SetLocalRotation(Quaternion::Euler(0, 0, std::clamp(amount, 0.f, 1.f) * 360));
   auto secondsLeft = static_cast<int32_t>(std::ceil(myCd - myCd * amount));
-  if (secondsLeft > 0) ShowNumber(myCdLabel, secondsLeft);
+  if (secondsLeft > 0) ShowNumber(myCdLabel, secondsLeft);  // At 0 the whole dial is hidden.
 }
 
 void CDImage::Init(Weapon* weapon) {
@@ -40,7 +40,7 @@ void CDImage::Init(MyCharacter* character, int32_t index) {
   mySkillId = character ? character->GetSkill(index) : -1;
   auto skill = GameEntityManager::GetInfo<SkillInfo>(mySkillId);
   float cd = skill ? Formula::CD(character->GetBattlePropDict(), skill->Cd) : 0;
-  if (cd <= 0) return HandleOnCd(0);
+  if (cd <= 0) return HandleOnCd(0);  // nothing to show
   mySubscriptions.Add(character->OnCd, this, &CDImage::HandleOnCharacterCd);
   // A skill that is ready gets its whole cool-down here, too. EachFrame ends that at once and plays its effect, which
   // shows that the skill can be used.
@@ -70,7 +70,7 @@ void CDImage::ShowCanPressEffect(bool shown) { Parts::Show(myCanPressEffect, sho
 
 void CDImage::EachFrame() {
   if (myCd <= 0) return;
-  if (!myCooldownOwner) return HandleOnCd(0);
+  if (!myCooldownOwner) return HandleOnCd(0);  // The weapon or character is gone.
   float elapsed = TimeManager::CalcTimeElapsed(myLastSkillTime);
   if (elapsed < myCd) return myCDBar->SetValue(elapsed / myCd);
   HandleOnCd(0);
@@ -145,7 +145,7 @@ void EnegyUIMsg::Init(Weapon* weapon) {
     mySubscriptions.Add(myWeapon->OnEnegyUpdate, this, &EnegyUIMsg::MyWeapon_OnEnegyUpdate);
   }
   node->SetActive(bool(myWeapon));
-  MyWeapon_OnEnegyUpdate();
+  MyWeapon_OnEnegyUpdate();  // shows the present energy; does nothing while this is hidden
 }
 
 void EnegyUIMsg::InitTag() {
@@ -168,6 +168,7 @@ void EnegyUIMsg::InitTag() {
   UpdateTag(0);  // None is lit yet.
 }
 
+// Each mark has two nodes, one that is lit (in myTagEnableList) and one that is not.
 void EnegyUIMsg::UpdateTag(int32_t count) {
   for (int32_t i = 0; i < myTagList.Count(); ++i) {
     myTagList[i]->SetActive(i >= count);

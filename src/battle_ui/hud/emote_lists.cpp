@@ -90,7 +90,7 @@ void SelectCommonEmotionPanel::Refresh() {
     auto& cell = *myItemPool.GetItem();
     cell.Init(*CollectionManager::GetCollectionInfo(myIds[i]), /*onClick=*/{});  // It is dragged, not tapped.
     cell.OnItemDrag.Add(this, &SelectCommonEmotionPanel::OnIconDrag);
-    cell.node->SetAsLastSibling();
+    cell.node->SetAsLastSibling();  // Cells that are used again may lie in another order.
   }
 }
 
@@ -120,6 +120,7 @@ void CommonEmojiHandler::Init() {
 void CommonEmojiHandler::Refresh() {
   // Items that are there already are used again.
   auto before = std::exchange(myEmojiDict, {});
+  // Those that the player has used last stand first, then all others that he owns.
   for (auto& ids : {Me().CommonEmojiIds, Owned({CollectionType::GameToy, CollectionType::Emotion})}) {
     for (int32_t id : ids) {
       if (myEmojiDict.contains(id)) continue;

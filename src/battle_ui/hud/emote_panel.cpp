@@ -210,7 +210,7 @@ void CommonEmojiSlot::Init(int32_t index, EmotionPanel& panel) {
   // A drag that was cut off, as the window closed, has left the item hidden.
   if (myItem && myItem->myId == id) return myItem->node->SetActive(true);
   if (myItem) myItem->node->Destroy();
-  myItem = panel.GetItem(id, *mySlot);
+  myItem = panel.GetItem(id, *mySlot);  // null for an empty slot
 }
 
 void CommonEmojiSlot::OnPointerEnter(PointerEvent&) { myImage->color = myHoverColor; }
@@ -233,7 +233,8 @@ void CommonEmojiSlot::OnDrop(PointerEvent& event) {
   CrazyKeyInputer::Input(myIndex);  // The slots are also the keys of hidden menus.
 }
 
-// While an item is dragged, a picture of it follows the finger, and its slot looks empty.
+// While an item is dragged, a picture of it follows the finger, and its slot looks empty. Returns false if
+// there is nothing to drag, or if the items are used here and not arranged.
 bool CommonEmojiSlot::Drag(DragPhase phase, PointerEvent& event) {
   if (!myPanel->myEditable || !myItem) return false;
   myPanel->OnSlotDrag(myItem->myId, phase, event);

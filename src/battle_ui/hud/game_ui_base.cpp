@@ -11,6 +11,7 @@ void GameUIBase::Started() {
     Init();
   else
     game->OnInit.Add(this, &GameUIBase::Init);
+  // The player's hero may be there already, or come later.
   if (auto me = MeManager::MainCharacter()) MeUpdate(nullptr, me.get());
   MeManager::Instance()->OnCharacterUpdated.Add(
       this, [this](auto& preChar, auto& postChar) { MeUpdate(preChar.get(), postChar.get()); });

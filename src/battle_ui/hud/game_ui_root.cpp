@@ -124,6 +124,7 @@ void GameUIRoot::OutlineBody(MyCharacter& character) {
   auto outline = [&](List<Ref<Material>>& materials) {
     for (auto& material : materials) {
       if (!material || !material->shader->ofModels) continue;  // not of the body: a shadow, say, or a glow
+      // The body may have its line already, in the colour of another side. `made` then also has its plain material.
       auto made = std::ranges::find(mySideMaterials, material, &SideMaterial::outlined);
       bool isOutlined = made != mySideMaterials.end();
       auto plain = isOutlined ? made->plain : material;
@@ -175,6 +176,7 @@ void GameUIRoot::OnObjectCreated(MyGameObject* obj) {
     return;
   }
 
+  // Of all other things only those have a bar that can be hit and whose template names one.
   auto* target = dynamic_cast<IBattleObject*>(obj);
   if (!target || !target->HpSliderPrefab()) return;
   auto& ui = AddCopy(*target->HpSliderPrefab(), *myAttachSlot);

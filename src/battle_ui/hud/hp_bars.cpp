@@ -118,7 +118,7 @@ void AttachHpSpriteUI::UpdateSlider() {
   auto fill = [&](SpriteSlider& healthBar, SpriteSlider& shieldBar) {
     healthBar.SetValue(Fraction(health, total));
     shieldBar.SetValue(Fraction(shield, total));
-    // The shield's bar begins where that of the health ends.
+    // The shield's bar begins where that of the health ends. Both are placed by their middles.
     shieldBar.node->SetLocalPosition(healthBar.node->LocalPosition() +
                                      Vector3{(healthBar.GetWidth() + shieldBar.GetWidth()) / 2, 0, 0});
   };

@@ -59,7 +59,7 @@ void MeRelivePanel::Resume() {
 // Called by Init, and when a fullscreen window that has covered this one is closed: the countdown doesn't run
 // meanwhile.
 void MeRelivePanel::Enabled() {
-  if (!myReliveTime) return;
+  if (!myReliveTime) return;  // Init sets it later, and calls this again.
   auto me = MeManager::MainCharacter();
   Run(myCountdown, CountDown(me ? GetSecondsUntilRelive(*me->myCharacterEntity(), *myReliveTime) : *myReliveTime));
 }

@@ -44,6 +44,7 @@ void ObliqueScoreSlider::Init(int32_t maxScore) {
   for (int32_t i = 0; i < maxScore; ++i) AddCopy(*mySegmentPrefab, *myGrid);
 }
 
+// The template's myMax bounds the gauge, not the `maxScore` that Init has got.
 void ObliqueScoreSlider::SetScore(int32_t score) {
   auto& rect = *mySlider->node->rect;
   if (score == 0) return rect.SetSize({});
@@ -139,7 +140,7 @@ void ScoreEffectManager::MeManager_MainGame_OnCharacterDie(MyCharacter* characte
   if (!character || !me || killer != me.get() || character->GetFaction() == me->GetFaction()) return;
   auto& victim = *character->myCharacterEntity();
   auto* info = dynamic_cast<const GameInfoTeamNormal*>(MeManager::MainGame()->Info().get());
-  if (!info || !victim.CharacterInfo()->IsPlayer) return;
+  if (!info || !victim.CharacterInfo()->IsPlayer) return;  // Other modes show no points, and monsters give none.
   // The points fly from where the victim has stood.
   auto* marker = new Node("KillScore", node);
   marker->SetPosition(UIUtils::WorldToUIPos(character->node->Position()) * Vector3{1, 1, 0});
@@ -159,7 +160,7 @@ Routine ScoreEffectManager::ShowEffectOnce(Weak<Node> target, float time) {
   auto params = TriggerParams::Of({{"scaleOffset", Vector3{RandomUtils::Range(myScaleMin, myScaleMax), 1, 1}}});
   auto flight =
       TriggerManager::ExecuteTrigger(myKillScoreTrigger, target, myKillEffectTarget, /*parentObj=*/{}, params);
-  if (auto* mark = flight.GetNode()) mark->SetParent(node, /*keepWorld=*/false);  // from the world to the screen
+  if (auto* mark = flight.GetNode()) mark->SetParent(node, /*keepWorld=*/false);  // shown on the screen
   co_await Seconds(myFlyTime);
   AddCopy(*myShakeEffect, *myShakeParent);
 }
@@ -219,7 +220,7 @@ void MoneyText::PutTextBack() {
 void MoneyText::Disabled() { PutTextBack(); }
 
 void GameTargetPanel::Init() {
-  // Who has a character already has come late or come back, and isn't told the goal.
+  // A player who already has a character has joined late or come back. He isn't told the goal.
   if (MeManager::MainCharacter()) return node->Destroy();
   auto& game = *MeManager::MainGame();
   if (game.Started)

@@ -83,7 +83,7 @@ void CharacterSkillBtn::InitSkill(MyCharacter* character, int32_t index) {
 int32_t CharacterSkillBtn::SkillId() const { return myCharacter ? myCharacter->GetSkill(mySkillIndex) : -1; }
 
 void CharacterSkillBtn::ShowSkill() {
-  if (SkillId() < 1) return;
+  if (SkillId() < 1) return;  // The slot is empty.
   RefreshIcon();
   if (myCDImage) myCDImage->Init(myCharacter.get(), mySkillIndex);
   // With some skills (CanMultiJoystick) the character walks by the stick, and looks where this button is dragged.
@@ -143,7 +143,7 @@ void AngerSlider::InitSkill(MyCharacter* character) {
   mySubscriptions.Clear();
   myCharacter = character;
   if (character) mySubscriptions.Add(character->myCharacterEntity()->OnAngerUpdated, this, &AngerSlider::GlideToAnger);
-  Show(Anger());
+  Show(Anger());  // at once: it doesn't glide there from another character's anger
 }
 
 float AngerSlider::Anger() const {
@@ -166,6 +166,7 @@ void AngerSlider::GlideToAnger() {
 Routine AngerSlider::SmoothAddAnger() {
   constexpr float kCloseEnough = 0.001f;
   constexpr float kPartPerFrame = 0.2f;
+  // If the anger changes on the way, GlideToAnger starts this anew.
   for (float target = Anger(); std::abs(mySlider->Value() - target) > kCloseEnough; co_await NextFrame())
     Show(std::lerp(mySlider->Value(), target, kPartPerFrame));
 }
@@ -294,7 +295,7 @@ void AngerSliderControl::OnActionEnd(Node*, BaseAction& action, bool) {
   myClearingAnger = true;
   myDrainStart = FrameTime::now;
   myDrainTime = cast->mySkillScenario->myClearAngerTime;
-  if (IsActive()) Run(myDrain, Drain());
+  if (IsActive()) Run(myDrain, Drain());  // Otherwise Enabled begins it.
 }
 
 void AngerSliderControl::Enabled() {
@@ -492,7 +493,7 @@ void RideBtns::SetRiding(BaseAction& action, bool riding) {
   meRide = riding;
   auto mount = GameObjectManager::Find<MyCharacter>(ride->myRideEntity->BeenRideCharacterId);
   Parts::Show(myDropBtn, riding && mount && mount->Info().RideInfo.CanDrop);
-  Instance_OnUsableAmountUpdate();
+  Instance_OnUsableAmountUpdate();  // shows or hides all these buttons
   DoUpdateBtn();
 }
 

@@ -32,7 +32,7 @@ void SkillPanel::Created() {
   MyEventManager::OnShowActionBtn.Add(myActionBtnSlot.get(), &ActionBtnSlot::Active);
   MyEventManager::OnHideActionBtn.Add(myActionBtnSlot.get(), &ActionBtnSlot::Deactive);
   SettingManager::OnSettingChanged.Add(this, &SkillPanel::Instance_OnSettingChanged);
-  Instance_OnSettingChanged(SettingManager::SKILLCONTROL);
+  Instance_OnSettingChanged(SettingManager::SKILLCONTROL);  // places the buttons as the player has saved them
   MeManager::Instance()->OnControlCharacterUpdated.Add(this,
                                                        [this](auto&, auto& now) { UpdateControlCharacter(now.get()); });
 }
@@ -219,6 +219,7 @@ void SkillPanel::Enabled() { PlayAppearAnim(); }
 void SkillPanel::PlayAppearAnim() {
   if (myControlsToReveal.empty()) return;
   auto windows = WindowManager::Instance();
+  // This goes on listening afterwards. Without controls to reveal it does nothing.
   if (windows->GetTopWindow()) return windows->OnWindowChanged.Add(this, &SkillPanel::PlayAppearAnim);
   auto revealed = std::exchange(myControlsToReveal, {});
   for (auto& [go, anim] : revealed) {

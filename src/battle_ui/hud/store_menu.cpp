@@ -57,7 +57,7 @@ void StoreMenu::Init(const Ref<ManualStoreEntity>& store) {
 void StoreMenu::ChangeTab(const Text& tab) {
   Parts::Show(myCurrPage, false);
   auto& page = myPageDict[tab];
-  if (!page) {
+  if (!page) {  // The tab is opened for the first time.
     page = AddCopy(*myProductUIPrefab, *myContentParent->node).Get<ManualStoreProductUI>();
     page->Init(myStore->Id, *myStore, tab);
   }
@@ -141,7 +141,7 @@ void GoodsIcon::RefreshTextColor(const StoreEntity& store) {
   ShowNumber(myPrice, store.GetPrice(myClassID));
   // CanBuy gives an error code, 0 if the player can buy it.
   myPrice->color = me && store.CanBuy(*me, myClassID) == 0 ? myEnableColor : myDisableColor;
-  if (!myName) return;
+  if (!myName) return;  // Some templates show only the price.
   myName->color = myPrice->color;
   myName->text = LanguageManager::GetText(GameEntityManager::GetEntityInfo(myClassID)->Name);
 }

@@ -112,6 +112,7 @@ void VoiceMsgUI::RefreshVoiceList() {
   auto types = MeManager::MainGame()->GetVoiceMsgTypes(MeManager::Faction());
   if (types.empty()) return;
   float rows = types.Count() > 7 ? 6.5f : static_cast<float>(types.Count());  // half a row shows that there are more
+  // The grid lies in a frame in which it scrolls. This is the height of the frame.
   grid.Parent()->Parent()->rect->SetHeight(Grid->cellSize.y * rows);
 
   for (int i = 0; i < types.Count(); ++i) {

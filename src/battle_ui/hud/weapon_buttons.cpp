@@ -81,6 +81,7 @@ static void Bind(const auto& gauge, Weapon* weapon) {
 
 void WeaponSkillStatusImage::Init(Weapon* weapon) { myWeapon = weapon; }
 
+// The button shakes when the hero takes a weapon, and with each use of it.
 void WeaponSkillStatusImage::AddSubscriptions(MyCharacter& character) {
   mySubscriptions.Add(character.myEquipAgent->OnWeaponUpdated, this, [this](MyCharacter*, Weapon*, Weapon* weapon) {
     if (weapon) Shake();

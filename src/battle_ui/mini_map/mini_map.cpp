@@ -184,7 +184,7 @@ void MiniMapUI::Created() {
 }
 
 void MiniMapUI::Init() {
-  HideMiniMap();
+  HideMiniMap();  // until the match has started
   if (!HasMiniMap()) return;
   for (auto* view : Views()) view->Init();
   if (MapInfo().myMapFollowRadius > 0) myMiniMap->StartFollowMe(MapInfo().myMapFollowRadius);
@@ -212,7 +212,7 @@ void MiniMapUI::ShowMiniMap() {
 }
 
 bool MiniMapUI::CoversWhenEnlarged(const Node& panel) const {
-  if (!mySmallMapBtn->node->IsActive()) return false;
+  if (!mySmallMapBtn->node->IsActive()) return false;  // The map isn't enlarged now.
   Rect area = panel.rect->Area();
   auto& map = *myMiniMap->myMiniMapMask;
   Vector3 upperEdge = map.ToLocal(panel.ToWorld({area.Center().x, area.Top(), 0}));

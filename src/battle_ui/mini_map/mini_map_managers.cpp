@@ -19,7 +19,7 @@ REGISTER_COMPONENT(NoviceTrainingMiniMapManager)
 constexpr int32_t kSupplyBox = 327;  // the class id of the boxes with weapons
 
 int32_t MiniMapManagerBase::Add(int32_t id, const Node& prefab, const Callback<void(MiniMapPoint&)>& init) {
-  Remove(id);
+  Remove(id);  // The new marker replaces an earlier one of this id.
   int32_t index = MiniMapUI::Instance()->AddPoint(prefab, init);
   myPtDict[id] = index;
   return index;
@@ -69,7 +69,7 @@ int32_t GlobalMiniMapManager::AddPoint(const Node& prefab, GameEntity& entity) {
 
 int32_t GlobalMiniMapManager::AddPoint(const Node& prefab, Node& object) {
   for (auto& [marked, index] : myGoPointDict)
-    if (marked == &object) return index;
+    if (marked == &object) return index;  // It has a marker already.
   int32_t index = MiniMapUI::Instance()->AddPoint(prefab, BoundTo<GlobalMiniMapPoint>(object));
   myGoPointDict.emplace_back(&object, index);
   return index;

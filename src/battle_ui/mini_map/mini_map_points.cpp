@@ -117,7 +117,7 @@ Routine MiniMapMonsterPoint::Blink() {
   Disabled();  // stops the tweener
 }
 
-// Ends the blinking, also for Blink: the marker looks as before it.
+// Ends the blinking and gives the marker its usual look. Blink also calls this itself.
 void MiniMapMonsterPoint::Disabled() {
   if (myTweener) {
     myTweener->ResetToStart();

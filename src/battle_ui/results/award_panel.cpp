@@ -76,6 +76,7 @@ void AwardTotalMoney::Init(int32_t normalKey, int32_t poolKey, int32_t carnivalK
 
 void AwardTotalMoney::EachFrame() {
   if (Value == myValue && CarnivalValue == myCarnivalValue) return;
+  // The sound comes once, as the sum begins to grow.
   if (!mySoundPlay && myMoneyTotalSound) myMoneyTotalSound->Play();
   mySoundPlay = true;
   myValue = Value;

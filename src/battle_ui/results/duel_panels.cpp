@@ -54,6 +54,7 @@ void GameGuildCompletePanel::ShowSides(const CharacterCompleteInfo&, const Chara
     mySelfGuildName->text = PlayerText::CleanName(own->Name);
     mySelfGuildIcon->Init(own->Icon);
   }
+  // Any of the opponents tells which guild theirs is.
   auto member = std::ranges::find_if(opponents, [](auto& opponent) { return opponent->GuildId > 0; });
   if (member == opponents.end()) return;
   OperPlayerGetGuild::DoOperation((*member)->GuildId, {this, [this](auto& guild) {
@@ -91,7 +92,7 @@ void GameSoloInTurnCompletePanel::ShowModels(const CharacterCompleteInfo& side, 
   for (int32_t classId : GameCompleteManager::PlayerCharacterIdsDict.Get(side.PlayerId)) {
     if (classId < 1 || !views.HasIndex(shown)) continue;
     (own ? mySelfModelBgs : myEnermyModelBgs)[shown]->SetActive(true);
-    auto model = views[shown]->Show(classId, "complete");  // the model for results
+    auto model = views[shown]->Show(classId, "complete");  // the model that heroes have on result screens
     // Only the first hero of a line-up poses.
     if (shown == 0) Pose(model, side, won);
     ++shown;

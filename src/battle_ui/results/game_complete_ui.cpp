@@ -154,7 +154,7 @@ void GameCompleteUI::Started() {
   }
 }
 
-// Those of the player's side for whom the match ended at the same time as for him, with himself.
+// The player, and those of his side for whom the match ended at the same time.
 static CompleteInfos TeamMatesAtEnd() {
   auto& me = *Result::MeCharacter;
   CompleteInfos team;

@@ -125,7 +125,7 @@ void GameCompleteDataPanel::ShowOwnRow() {
     if (IsOwn(*player)) myWinCharacters.push_back(player);
   myLoseCharacters.clear();
   ShowRows();
-  Parts::Show<Node>({myWinText, myLoseTextt, myWinScore->node, myLoseScore->node}, false);  // these are of two sides
+  Parts::Show<Node>({myWinText, myLoseTextt, myWinScore->node, myLoseScore->node}, false);  // They compare two sides.
 }
 
 void GameCompleteDataPanelWrap::Started() { myPanel->ShowOwnRow(); }

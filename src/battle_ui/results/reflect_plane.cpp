@@ -52,7 +52,7 @@ void ReflectPlane::Enabled() {
   myReflectCamera->clear = ClearFlags::Depth;
   myReflectCamera->mirrored = true;
   myReflectCamera->target = Texture::Target(kTextureSize, kTextureSize);
-  mySourceCamera = nullptr;
+  mySourceCamera = nullptr;  // The next LateFrame then places the new camera in any case.
   SetTexture(myReflectCamera->target);
 }
 
@@ -99,7 +99,7 @@ void ReflectPlane::UpdateCameraModes(const Camera& source) {
   mirror.fieldOfView = source.fieldOfView;
   mirror.orthographic = source.orthographic;
   mirror.orthographicSize = source.orthographicSize;
-  mirror.depth = source.depth - 1;  // drawn first, as the other one needs its picture
+  mirror.depth = source.depth - 1;  // drawn before the scene's camera, which needs this picture
   mirror.layers = myReflectMask;
 }
 

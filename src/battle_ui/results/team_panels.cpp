@@ -76,6 +76,7 @@ void CompleteCharacterItem::ShowAccusation(bool show) { myAccusationObj->SetActi
 
 void CompleteCharacterItem::ShowLike(bool show) {
   myLikeObj->SetActive(show);
+  // In place of the button, the player's own card and those that he has liked show the number of likes.
   bool likable = !IsOwn() && !Result::LikePlayers.contains(myCharacterInfo->PlayerId);
   Parts::Show(myLikeBtn, likable);
   Parts::Show(myLikeCount, !likable);
@@ -149,7 +150,7 @@ void PosingCompletePanel::Pose(ModelView& view, const CharacterCompleteInfo& cha
 void PosingCompletePanel::HandleOnCloseClick() {
   myCloseBtn->interactable = false;
   if (myHasAward)
-    PlayAward();
+    PlayAward();  // The rewards have a button of their own, which leaves.
   else
     LeaveResultScreen();
 }
@@ -212,6 +213,7 @@ void GameTeamCompletePanel::Show() {
 
 void GameTeamCompletePanel::PlayAward() { myAnimator->Play(myAwardAnimation, /*layer=*/1); }
 
+// Both sides are shown, so each hero poses by the outcome of his own side and not by that of the player's.
 void GameTeamCompletePanel::PlayCompleteAction(bool /*meWin*/, bool delayed) {
   for (size_t i = 0; i < myCharacterItemList.size(); ++i) {
     auto& character = *myCharacterList[i];
@@ -273,7 +275,7 @@ void GameCompleteMvpPanel::Created() {
   myCloseMvpBtn->OnClick.Add(this, [this] {
     myCloseMvpBtn->interactable = false;
     Prompts::CloseWindowOf(*this);
-    OnClose();
+    OnClose();  // opens the result of the teams
   });
 }
 
@@ -316,7 +318,7 @@ void GameIndividualCompletePanel::Init(const CompleteInfos& meCharacters, const 
     if (meCharacters.HasIndex(slot)) ShowMember(slot, *meCharacters[slot]);
   }
   if (!rewardList.empty()) InitAward(rewardList, moneyReason);
-  if (isPrivate) Parts::Show(myAccusationBtn, false);
+  if (isPrivate) Parts::Show(myAccusationBtn, false);  // Nobody is reported after a private match.
   PlayOutcome(win, win ? myWinLayer : myLoseLayer);
 }
 

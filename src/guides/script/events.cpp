@@ -313,7 +313,8 @@ class MoveInNearestMonsterEvent : public PollingEvent {
  private:
   virtual bool FiresOnEntering() const { return true; }
   void StartImpl() override {
-    // What holds already at the start counts as a change, and fires at once.
+    // Begins with the opposite of what the event waits for. If that holds already, the first check finds a change and
+    // fires at once.
     myTouchTarget = !FiresOnEntering();
     PollingEvent::StartImpl();
   }
@@ -349,7 +350,7 @@ class MoveInOutTargetEvent : public PollingEvent {
   void StartImpl() override {
     mySource = ObjectAt(mySourcePath);
     if (!mySource) mySource = MeManager::MainCharacter()->node;
-    if (!myTarget) myTarget = ObjectAt(myTargetPath);
+    if (!myTarget) myTarget = ObjectAt(myTargetPath);  // The scene names either the node or its path.
     PollingEvent::StartImpl();
   }
   // When the event is started again, `myTouchTarget` goes on from what the last check has found. A target that is gone

@@ -51,7 +51,8 @@ Text GuideManager::ReplacementPath(int index) const {
   return index < myObjRefPaths.Count() && !myObjRefPaths[index].empty() ? myObjRefPaths[index] : myAlias[index];
 }
 
-// `myPaths` are the script's own names for things. One at the beginning gives way to the real path in the scene.
+// `myPaths` are the script's own names for things. If the path begins with one of them, that part is replaced by the
+// real path in the scene.
 Text GuideManager::CheckReplacePath(const Text& path) const {
   for (int i = 0; i < myPaths.Count(); ++i)
     if (path == myPaths[i]) return ReplacementPath(i);
@@ -134,6 +135,7 @@ void GuideEventBase::Fire() {
 
 void GuideBehaviourBase::Created() { myEvent->OnFire.Add(this, &GuideBehaviourBase::DoBehaviour); }
 
+// A step that fails is logged, and doesn't keep the script from going on.
 void GuideBehaviourBase::DoBehaviour() {
   try {
     DoBehaviourImpl();

@@ -50,8 +50,8 @@ class CharacterMoveBehaviour : public GuideBehaviourBase {
     auto& character = CharacterAt(myPath);
     float distance = Vector3::Distance(myStart->Position(), myTarget->Position());
     if (distance < 0.00001f) return character.SetPosition(myStart->Position());  // Both lie in the same place.
-    // The way to go is as long as the square of this distance: the scripts count on that. The character turns at its
-    // own speed.
+    // The character walks straight ahead, and as far as the square of this distance: the scripts count on both. It
+    // turns at its own speed.
     character.myMoveAgent->Move(myStart->Position(), character.node->Forward(), distance * distance,
                                 TimeManager::GetTime(), /*turnSpeed=*/-1);
   }
@@ -155,7 +155,7 @@ class ClearRobotBehaviour : public GuideBehaviourBase {
   void DoBehaviourImpl() override {
     for (auto& [id, entity] : MeManager::MainGame()->EntityDict()) {
       if (auto other = entity.As<CharacterEntity>(); other && id != MeManager::MainCharacterEntity()->Id)
-        other->IsRobot = false;  // Their names are then shown like those of players.
+        other->IsRobot = false;  // Members of the staff would else see "robot" before their names.
     }
   }
 };

@@ -140,6 +140,7 @@ class AttachBtnMessageBehaviour : public GuideBehaviourBase {
  private:
   void DoBehaviourImpl() override {
     auto button = ObjectAt(myPath);
+    // A hint that the button has already only gets the new text.
     auto shown = button ? button->Child(myPrefab->name) : nullptr;
     Ptr hint = (shown ? shown : myPrefab->Copy(button.get()))->Get<AttachBtnMessageUI>();
     hint->myDelayDestroyTime = myDisappearTime;
@@ -308,7 +309,7 @@ class MonsterBubbleBehaviour : public GuideBehaviourBase {
     for (auto& key : myContent) {
       if (auto events = LocalEventManager::Instance(); events && !myList.empty() && myList[0])
         events->OnSpeek(myList[0]->node, LanguageManager::GetText(key), /*seconds=*/2);
-      co_await Seconds(2.5);
+      co_await Seconds(2.5);  // The next line comes half a second after this one has gone.
     }
   }
   void FallSilent(CharacterEntity& monster, int32_t change) {

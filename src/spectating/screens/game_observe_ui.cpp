@@ -142,7 +142,7 @@ void GameObserveUI::RefreshWatchedPlayer() {
 
 void GameObserveUI::RefreshCurrentPlayer() {
   auto player = Session().lvGameInfo->GetPlayerById(WatchedPlayerId());
-  if (!player) return;
+  if (!player) return;  // a robot that has taken the place of a player: the hall's entry doesn't know it
   myName->text = PlayerText::CleanName(player->PlayerName);
   myMale->SetActive(player->Gender == GenderType::Male);
   myFemale->SetActive(player->Gender == GenderType::Female);

@@ -27,7 +27,7 @@ void ObserveHallPanel::OpenLastPanel() {
 void ObserveHallPanel::Created() {
   myToggleGroup->myToggleChangedEvent.Add(this, [this](Node* toggle) {
     if (toggle) {
-      sLastPanelName = toggle->name;
+      sLastPanelName = toggle->name;  // OpenLastPanel shows this page again.
       ShowPage(toggle);
     }
   });
@@ -272,6 +272,7 @@ class ObserveHallPanel_GM : public ObserveHallPanel_Base {
 };
 REGISTER_COMPONENT(ObserveHallPanel_GM)
 
+// What stands in an input field of a search. These fields lie below the search's button.
 static const Text& Typed(const Button& button, std::string_view field) {
   return button.node->Child(field)->Get<InputField>()->GetText();
 }

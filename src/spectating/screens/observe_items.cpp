@@ -81,6 +81,7 @@ REGISTER_COMPONENT(ObserveListPanelItemPlayerList)
 REGISTER_COMPONENT(ObserveListPanelItem)
 REGISTER_COMPONENT(DeleteRecordBtn)
 
+// An empty place (null) has no name, the first rank and the male sign.
 void ObserveListPanelItemPlayer::Init(const Ref<LVPlayerInfo>& playerInfo) {
   if (myRankSetter) myRankSetter->SetRank(playerInfo ? playerInfo->Rank : 1, Me().Season);
   Parts::Show(myFemale, playerInfo && playerInfo->Gender == GenderType::Female);
@@ -92,7 +93,7 @@ void ObserveListPanelItemPlayer::Init(const Ref<LVPlayerInfo>& playerInfo) {
 void ObserveListPanelItemGuild::Created() { myIcon->OnSelect = {this, &ObserveListPanelItemGuild::Select}; }
 
 void ObserveListPanelItemGuild::Init(int32_t guildId) {
-  Show(nullptr);
+  Show(nullptr);  // no name and icon until the answer is there
   // An answer about the guild that was shown before is dropped.
   GuildInfoManager::GetInfo(guildId, {myShown.NewOwner(), [this](const Ref<Guild>& guild) { Show(guild); }});
 }
@@ -145,7 +146,7 @@ void ObserveListPanelItem::Init(const ObserveHallPanel_Base& panel, ObserveTab t
   Parts::Show(myRowId, tab == ObserveTab::GM);
   if (tab == ObserveTab::GM) ShowStaffText(byPlayer);
   myRecommendNode->SetActive(!byPlayer && info->LiveType == LiveType::Recommend);
-  constexpr size_t kOnlyPlayer = 1;  // where a single player is shown
+  constexpr size_t kOnlyPlayer = 1;  // the index of the place in which a single player is shown
   if (byPlayer) return ShowPlayer(kOnlyPlayer, liveObservePlayerId);
   if (info->LiveType == LiveType::Recommend) {
     ShowPlayer(kOnlyPlayer, info->MainPlayerId);
@@ -246,7 +247,8 @@ void ObserveListPanelItem::OnPlayClick() {
   });
 }
 
-// Plays one of the player's own matches, for which no server is asked but that of the files.
+// Plays one of the player's own matches. No server is asked for the match itself, but its file may still have to be
+// downloaded.
 void ObserveListPanelItem::EnterLocal() {
   // "The recording was made by an older version and can't be played."
   if (myGameInfo->Version != VersionManager::GameRecordVersion)

@@ -73,7 +73,8 @@ void GameObserveUI::InitShowCharacters() {
   game.OnAddEntity.Add(this, [this](const Ref<GameEntity>& entity) {
     if (entity.As<CharacterEntity>()) UpdatePlayerItems();
   });
-  // Whoever comes into the middle of the match may have missed the player's death, or be too early for his turn.
+  // A viewer who joins a match that runs may have missed the watched player's death, or has come before his turn.
+  // Unless that player is there, the camera goes on to another one.
   needReselectObserve = game.Started;
   UpdatePlayerItems();
 }
@@ -131,7 +132,8 @@ void GameObserveUI::FillRow(const Row& characters, Node& row) {
   }
 }
 
-// With `force` also if the camera follows that player already: his hero is another one now.
+// Lets the camera follow that player. With `force` it does so also if it follows him already, as his hero may be
+// another one now.
 void GameObserveUI::OnClickCharacter(const Ref<CharacterEntity>& character, bool force) {
   auto& me = *MeManager::Instance();
   if (character->PlayerID == me.ObservePlayerId && !force) return;
@@ -139,7 +141,7 @@ void GameObserveUI::OnClickCharacter(const Ref<CharacterEntity>& character, bool
   me.ObservePlayerId = character->PlayerID;
   auto object = GameObjectManager::Find<MyCharacter>(character->Id);
   if (!object) LogUtils::Error("GameObserveUI.OnClickCharacter, obj==null, id:{}", character->Id);
-  me.SetMyObCharacter(object);  // If it is null, EachFrame goes on looking for it.
-  FollowCameraController::Instance()->StopObserve();
+  me.SetMyObCharacter(object);                        // If it is null, EachFrame goes on looking for it.
+  FollowCameraController::Instance()->StopObserve();  // It may have shown something else for the last player.
   RefreshWatchedPlayer();
 }
