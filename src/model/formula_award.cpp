@@ -99,7 +99,7 @@ Map<int32_t, int32_t> Formula::CalcDrop(const Map<DropType, int32_t>& drops) {
     }
     auto& ids = type == DropType::Exp ? ExpItemIds : HpItemIds;
     auto& values = type == DropType::Exp ? ExpItemValues : HpItemValues;
-    for (size_t i = ids.size(); i-- > 0;) {
+    for (size_t i = ids.size(); i-- > 0;) {  // from the last item, which is worth most
       if (amount < values[i]) continue;
       counts[ids[i]] = amount / values[i];
       amount %= values[i];

@@ -227,6 +227,7 @@ void PlayerMineRecorder::RemoveData(int32_t playerId) {
   OnDataRemove(playerId);
 }
 
+// Called by GameTeamMine::ClearListener, which only scripts call.
 void PlayerMineRecorder::ClearListener() {
   OnDataAdd.Clear();
   OnDataUpdate.Clear();

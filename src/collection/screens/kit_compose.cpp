@@ -344,7 +344,7 @@ void KitComposePanel::HandleReply(int32_t errCode, const Ref<PlayerComposeKitRes
 Routine KitComposePanel::Merge() {
   Parts::Play(myAnim, myComposeAnim);
   myComposeBlocker->SetActive(true);
-  co_await Seconds(myMatDisappearTime);
+  co_await Seconds(myMatDisappearTime);  // when the animation makes the materials vanish
   Parts::Show(myMatItems, false);
   co_await Seconds(myComposeAnimTime - myMatDisappearTime);
   ComposeEnd();
