@@ -277,6 +277,7 @@ PathPose PoseAt(const CharacterPartFlyActionEntity& record, float time) {
 
 PathPose PoseAt(const WeaponPartBackActionEntity& record, float time, Vector3 weapon) {
   StraightPath path(record.StartPos, weapon);
+  // The part flies backwards: its front points away from the weapon.
   PathPose pose =
       MakePose(record.StartPos + path.OffsetAfter(record.Speed * time), Quaternion::LookRotation(-path.dir));
   if (auto track = FindTrack(record.TrackName)) {

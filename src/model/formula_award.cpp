@@ -26,6 +26,7 @@ void AddForCredit(Formula::Keys& keys, int32_t creditScore) {
 }  // namespace
 
 // The rank offsets tell how much higher the other sides' highest and average ranks are than those of the player's side.
+// The first value, the player's place, and the fourth, whether he was the best, count for nothing here.
 Formula::Keys Formula::AWARD_KEY(int32_t, bool end, bool win, bool, int32_t gameScore, int32_t maxRankOffset,
                                  int32_t averRankOffset, int32_t creditScore) {
   Keys keys;

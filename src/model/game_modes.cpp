@@ -181,6 +181,7 @@ int32_t GameChiji::CalcTotalFactionCount() const {
   return factions.Count();
 }
 
+// The faction has nobody left in the match. Its end is only told once.
 void GameChiji::NotifyFactionEnd(int32_t faction) {
   if (EndFactions.contains(faction)) return;
   EndFactions.push_back(faction);

@@ -108,6 +108,7 @@ static void MsgGameEntityAdd(const EntityListAppearMsg& msg) {
 }
 GAME_PUSH(GAME_ENTITY_ADD, MsgGameEntityAdd)
 
+// Takes an entity out of the match. Its object goes with it if `immediate`, otherwise after a delay of its own.
 static void Leave(Game& game, int32_t id, bool immediate) {
   game.OnRemoveEntity(id);
   if (auto* scene = MatchScene::Current()) scene->DestroyGameObject(id, immediate);

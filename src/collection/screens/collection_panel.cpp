@@ -409,7 +409,7 @@ void CollectionShowPanelEmotion::Show(const CollectionInfo& info) {
     myGif->Init(info.Id);
   else
     myImage->sprite = EmotionManager::GetSprite(info.Id);
-  myGif->SetEnabled(isAnimated);
+  myGif->SetEnabled(isAnimated);  // It changes the sprite of the same picture, so it must stop for other emotes.
 }
 
 void CollectionShowPanelGameToy::Show(const CollectionInfo& info) {

@@ -108,6 +108,7 @@ REGISTER_COMPONENT(CelebrationReturnCallbackPanel)
 
 void CelebrationReturnCallbackPanel::Created() {
   MyEventManager::OnPlayerReturnCallbackListUpdate.Add(this, &CelebrationReturnCallbackPanel::Refresh);
+  // RefreshPlayerList keeps myPageIndex within the list.
   myPrePageBtn->OnClick.Add(this, [this] {
     --myPageIndex;
     RefreshPlayerList();
