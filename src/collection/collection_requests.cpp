@@ -75,7 +75,7 @@ void OperPlayerCollectionUnlock::DoOperation(int32_t index, OnErrCode cb) {
   ChangeLock(ReqType::PLAYER_UNLOCK_COLLECTION, index, /*locked=*/false, cb);
 }
 
-// Only the item goes here: the money for it comes by a push. That is so for kits, too.
+// Takes the sold items away. The money for them comes later, by a push from the server. Kits are sold in the same way.
 void OperPlayerCollectionSell::DoOperation(const Ref<PlayerCollectionSellRequest>& req, Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_COLLECTION_SELL, req, ShowError, [=] {
     Me().RemoveCollectionByIndex(req->Index, req->Count, req->SourceOperate);

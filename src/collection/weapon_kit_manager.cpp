@@ -39,7 +39,7 @@ static Map<Type, Value> ReadParams(const CsvRow& cells, std::string_view column,
   return params;
 }
 
-// Reads a parameter in the form that belongs to its type.
+// Reads a parameter in the form that belongs to its type. Each type has a case, so the last line is never reached.
 static WeaponKitParam ConvertParam(WeaponKitParamType type, const Json& value) {
   switch (type) {
     using enum WeaponKitParamType;
@@ -201,7 +201,8 @@ Ptr<const ViewPropMap> WeaponKitInfo::GetReplaceViewProps() const {
   return row ? &row->PropDict : nullptr;
 }
 
-// What the kit adds is a number, or a share of the weapon's own value.
+// What the kit adds to a shown value of its weapon: a number, or a share of the weapon's own value in `baseProps`. The
+// kit's table has shares in ten-thousandths. If the weapon lacks the value, a share of it is 0.
 float WeaponKitInfo::CalcViewPropValue(const ViewPropMap& baseProps, PropType propType, ViewPropType viewType,
                                        float factor) const {
   if (factor == 0) return 0;

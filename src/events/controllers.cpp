@@ -92,11 +92,12 @@ void CelebrationTotalController::Created() {
   for (auto& [id, cel] : CelebrationManager::GetAll()) {
     if (cel->DisplayOrder < 1) continue;  // The lobby doesn't list it.
     auto* controller = CelebrationControllerFactory::AddControllerComponent(*node, *cel);
-    if (!controller) continue;
+    if (!controller) continue;  // The row names an unknown controller, which was logged.
     controller->myCelebrationId = id;
     myControllers.push_back(controller);
   }
   for (auto& controller : myControllers) Guard([&] { controller->Init(); });
+  // This comes after Init, which sets myInfo.
   std::ranges::stable_sort(myControllers, {}, [](auto& controller) { return controller->myInfo->DisplayOrder; });
   MyEventManager::OnLobbyUIInited.Add(this, &CelebrationTotalController::MyEventManager_OnLobbyUIInited);
 }
@@ -116,6 +117,7 @@ CelebrationTotalController::Controllers CelebrationTotalController::GetShowContr
   return shown;
 }
 
+// NiuDan are capsule machines. The class of their controllers is private to its file, so it is known by name here.
 Celebrations CelebrationTotalController::FindAllNiuDanCeles() const {
   Celebrations found;
   for (auto& controller : myControllers) {

@@ -95,7 +95,8 @@ void OperPlayerGetReturnCallbackReward::DoOperation(int32_t index, OnRewards cal
   });
 }
 
-// The server has listed the friends whom the player can call back, or one of them has come back.
+// The server has listed the friends whom the player can call back, or one of them has come back. What the message lacks
+// hasn't changed.
 static void MsgPlayerReturnCallbackList(Player& player, const PlayerReturnCallbackListMsg& msg) {
   using Recall = Celebration_ReturnCallback;
   if (!msg.PlayerList.IsAbsent()) player.SetNewTmpInfo(Recall::kListKey, msg.PlayerList);

@@ -103,6 +103,7 @@ EventProgress Celebration_ShareReward::CalcProgresses(DateTime now, const Celebr
       if (CelebrationUtils::CheckIndex(task, progress.statuses.size(), "share task")) progress.statuses[task] = status;
     }
   };
+  // A claimed task stays in the list of the finished ones, so the claimed ones are marked last.
   mark(info->Finishes, RewardStatus::Claimable);
   mark(info->Gots, RewardStatus::Claimed);
   return progress;
@@ -206,7 +207,7 @@ EventProgress Celebration_GrowthFund::CalcProgresses(const CelebrationInfo& cel,
   auto& levels = cel.Config<GrowthFundConfig>().Levels;
   auto progress = AllLocked(levels.size());
   auto info = FundOf(cel, player);
-  if (!info) return progress;
+  if (!info) return progress;  // The player hasn't bought the fund.
   for (int32_t i = 0; i < levels.Count(); ++i)
     if (levels[i] <= player.Level) progress.statuses[i] = StoredOrClaimable(info->StatusList, i);
   return progress;

@@ -116,7 +116,8 @@ static float MoveDuration(float length, float speed, float acceleration) {
 }
 
 // A skill moves its character to a place, or by an offset from where he began (`Local`). With `NavMove` he stays on the
-// ground.
+// ground and begins at the server's StartPos, otherwise at `from`, where he stood on this device. With `LocalDir` the
+// direction is meant as seen by the character.
 PathPose PoseAt(const SkillMoveActionEntity& record, float time, const Pose& from) {
   Vector3 start = record.NavMove ? record.StartPos : from.pos;
   Vector3 target = record.Local ? record.StartPos + record.Pos : record.Pos;
@@ -276,6 +277,7 @@ PathPose PoseAt(const CharacterPartFlyActionEntity& record, float time) {
 
 PathPose PoseAt(const WeaponPartBackActionEntity& record, float time, Vector3 weapon) {
   StraightPath path(record.StartPos, weapon);
+  // The part flies backwards: its front points away from the weapon.
   PathPose pose =
       MakePose(record.StartPos + path.OffsetAfter(record.Speed * time), Quaternion::LookRotation(-path.dir));
   if (auto track = FindTrack(record.TrackName)) {

@@ -177,7 +177,7 @@ float CharacterEntity::GetFloatProp(PropType type) const { return Formula::GetFl
 int32_t CharacterEntity::GetSpeed() const { return Formula::SPEED(PropDict); }
 
 // A layer is what one action, accessory or item adds to the properties. AddLayer throws if there is one with this key
-// already; SetLayer replaces it.
+// already; SetLayer replaces it. Neither does anything without properties, so that SetLayer then keeps the old layer.
 template <class K>
 void CharacterEntity::AddLayer(Map<K, PropMap>& layers, const K& key, const PropMap& props) {
   if (props.empty()) return;

@@ -135,7 +135,8 @@ PropMap Formula::GetStatusProp(const PropMap& props, const PropMap& sourceProps)
   return result;
 }
 
-// How many seconds a status lasts on a target with these properties.
+// How many seconds a status lasts on a target with these properties, if `time` is its plain duration. `stunWeakFactor`
+// only counts for stuns and knock-downs.
 float Formula::GetTime(const PropMap& props, MyActionType actionType, float time, float stunWeakFactor) {
   if (CanEffectByStunWeakFactor(actionType)) time *= stunWeakFactor;
   switch (actionType) {

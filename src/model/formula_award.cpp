@@ -26,6 +26,7 @@ void AddForCredit(Formula::Keys& keys, int32_t creditScore) {
 }  // namespace
 
 // The rank offsets tell how much higher the other sides' highest and average ranks are than those of the player's side.
+// The first value, the player's place, and the fourth, whether he was the best, count for nothing here.
 Formula::Keys Formula::AWARD_KEY(int32_t, bool end, bool win, bool, int32_t gameScore, int32_t maxRankOffset,
                                  int32_t averRankOffset, int32_t creditScore) {
   Keys keys;
@@ -99,7 +100,7 @@ Map<int32_t, int32_t> Formula::CalcDrop(const Map<DropType, int32_t>& drops) {
     }
     auto& ids = type == DropType::Exp ? ExpItemIds : HpItemIds;
     auto& values = type == DropType::Exp ? ExpItemValues : HpItemValues;
-    for (size_t i = ids.size(); i-- > 0;) {
+    for (size_t i = ids.size(); i-- > 0;) {  // from the last item, which is worth most
       if (amount < values[i]) continue;
       counts[ids[i]] = amount / values[i];
       amount %= values[i];

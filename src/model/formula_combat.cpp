@@ -203,7 +203,8 @@ Formula::DistScale Formula::GetControlDistScale(int32_t skillId, const PropMap& 
   if (!info) return {};
   return {ScaledBy(1, props, info->MinRangeScale), ScaledBy(1, props, info->MaxRangeScale)};
 }
-// By what factors a weapon's kits change the nearest and the farthest distance at which the skill can be aimed.
+// By what factors a weapon's kits change the nearest and the farthest distance at which the skill can be aimed. Both
+// are 1 if the table has no row for the skill.
 Formula::DistScale Formula::GetControlWeaponKitDistScale(int32_t skillId, const PropMap& kitProps) {
   auto info = ControlPropManager::GetControlProp(skillId);
   if (!info) return {};

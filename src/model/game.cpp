@@ -121,7 +121,8 @@ void Game::GameStart() {
   if (myStartAnnounced) return;
   myStartAnnounced = true;
   Started = true;
-  // The match's ground opens before the prepare area closes, so that everybody always stands on open ground.
+  // The mask holds the closed areas. The match's ground opens before the prepare area closes, so that everybody always
+  // stands on open ground.
   SetNavMask(myNavMask & ~kMatchArea);
   SetNavMask(myNavMask | kPrepareArea);
   if (IsMainGame()) GameCompleteManager::StartGameCharacterList.clear();  // of a match that was left without a result

@@ -55,7 +55,8 @@ void GameEntity::SetGrid(int32_t grid) {
   OnTerrainGridUpdated(*this, old, grid);
 }
 
-// What came with the record isn't checked until here: an object stays where it is rather than go astray.
+// Moves the object to where the record has it. The record's values haven't been checked before. If its position or
+// rotation makes no sense, the object stays where it is.
 void GameEntity::Apply() {
   if (!GameObject || !CheckPos(_Pos, Game()) || !MathUtils::IsValid(_Rot)) return;
   GameObject->SetPosition(_Pos);

@@ -181,6 +181,7 @@ int32_t GameChiji::CalcTotalFactionCount() const {
   return factions.Count();
 }
 
+// The faction has nobody left in the match. Its end is only told once.
 void GameChiji::NotifyFactionEnd(int32_t faction) {
   if (EndFactions.contains(faction)) return;
   EndFactions.push_back(faction);
@@ -227,6 +228,7 @@ void PlayerMineRecorder::RemoveData(int32_t playerId) {
   OnDataRemove(playerId);
 }
 
+// Called by GameTeamMine::ClearListener, which only scripts call.
 void PlayerMineRecorder::ClearListener() {
   OnDataAdd.Clear();
   OnDataUpdate.Clear();

@@ -52,6 +52,7 @@ void GamePlayerDataHandler::UpdateGameData(const Ref<GamePlayerData>& data) {
   OnGameDataUpdated(*old, *data);
 }
 
+// Called by Game::ClearListener, which only scripts call.
 void GamePlayerDataHandler::ClearListener() {
   OnGameDataAdd.Clear();
   OnGameDataRemove.Clear();

@@ -45,6 +45,7 @@ static Ref<GridTerrainInfo> NewInfo(std::string_view name) {
   }
 }
 
+// The list names a file for each terrain, such as "Oil_3.json". The name begins with the type, which tells the class.
 static void LoadInfos() {
   const std::string folder = "AssetBundles/Config/GridTerrain/";
   ForEachLine(ResouceUtils::LoadText(folder + "entity_list.txt"), [&](std::string_view name) {

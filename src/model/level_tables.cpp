@@ -109,6 +109,7 @@ void NumericalManager::CalcPercentProp(std::string_view cfgKey, int32_t minLv, i
   auto* table = PropTable(fmt::format("_{}", cfgKey));
   if (!table) return;
   levelProp.clear();
+  // Levels outside of the table count as its first or last one.
   auto [low, high] = std::minmax({table->Near(minLv), table->Near(maxLv)});
   auto& to = table->rows.at(high);
   float part = MathUtils::Clamp(0.f, 1.f, percent);

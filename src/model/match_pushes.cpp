@@ -108,6 +108,7 @@ static void MsgGameEntityAdd(const EntityListAppearMsg& msg) {
 }
 GAME_PUSH(GAME_ENTITY_ADD, MsgGameEntityAdd)
 
+// Takes an entity out of the match. Its object goes with it if `immediate`, otherwise after a delay of its own.
 static void Leave(Game& game, int32_t id, bool immediate) {
   game.OnRemoveEntity(id);
   if (auto* scene = MatchScene::Current()) scene->DestroyGameObject(id, immediate);
@@ -160,6 +161,7 @@ static void AddMark(Game& game, int32_t id, int32_t classId, const Vector3& pos)
 static void MsgMinimapAppear(Game& game, const MiniMapAppearMsg& msg) { AddMark(game, msg.Id, msg.ClassId, msg.Pos); }
 GAME_PUSH(GAME_MINIMAP_APPEAR, MsgMinimapAppear)
 
+// Entries at the same place in the three lists belong to one mark. If a list is too short, the rest is left out.
 static void MsgMinimapListAppear(Game& game, const MiniMapListAppearMsg& msg) {
   for (size_t i = 0; i < std::min({msg.Id.size(), msg.ClassId.size(), msg.Pos.size()}); ++i)
     AddMark(game, msg.Id[i], msg.ClassId[i], msg.Pos[i]);
@@ -171,6 +173,7 @@ static void MsgMinimapMove(Game& game, const MiniMapMoveMsg& msg) {
 }
 GAME_PUSH(GAME_MINIMAP_MOVE, MsgMinimapMove)
 
+// `Pos` has a place for each id. Marks that aren't on the map any more are passed over.
 static void MsgMinimapListMove(Game& game, const MiniMapListMoveMsg& msg) {
   for (size_t i = 0; i < std::min(msg.Id.size(), msg.Pos.size()); ++i)
     if (auto mark = game.GetMiniMapEnt(msg.Id[i])) mark->Pos = msg.Pos[i];

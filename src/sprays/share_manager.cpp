@@ -104,6 +104,7 @@ void ShareManager::ShareSuccessHandler_Cel(const Text& shareChannel, ShareType s
   bool isForFriend = shareChannel == ShareChannel::WX_SESSSION || shareChannel == ShareChannel::QQFRIEND;
   if (shareType == Game && !isForAll) return;
   if ((shareType == Hero || shareType == Spray || shareType == MVP) && !isForFriend) return;
+  // `data` is the id of a shared hero. Of other things the server isn't told which was shared.
   int32_t param = shareType == Hero ? ToNumber<int32_t>(data).value_or(0) : 0;
   if (shareType == Hero && param < 1) {
     return LogUtils::Error("CelebrationShareController.OnShareSuccess() data is invalid. shareType: {}, data: {}",

@@ -71,7 +71,7 @@ void PlayerBagItem::Disable() {
 void PlayerBagItem::Click() {
   Active();
   Parts::Show(myRedPoint, false);
-  OnClick(*this);
+  OnClick(*this);  // The window calls DeActive for the item that was chosen before.
 }
 
 // ---- the window
@@ -224,6 +224,7 @@ void PlayerBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info) {
   myPanel = &panel;
   myInfo = info;
   collectionInfo = &ItemParts::InfoOf(info.Id());
+  // A template without a view of its own gets the one that suits the kind of item.
   if (myItemUI)
     myItemUI->Init(*collectionInfo, /*count=*/1);
   else

@@ -215,6 +215,7 @@ void BossTicketBagDetailItem::UseBtnClickHandler() {
 void SelectableBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info) {
   PlayerBagDetailItem::Init(panel, info);
   Parts::Show(myOpenBtn, !info.Data->IsExpired());
+  // The same pane is filled anew for each chosen item. Add then replaces the earlier listener.
   myOpenBtn->OnClick.Add(this, &SelectableBagDetailItem::OpenBtnClickHandler);
 }
 

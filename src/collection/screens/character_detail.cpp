@@ -144,6 +144,8 @@ void CharacterDetailPanel::Init(int32_t characterOrSkinId) {
   if (myUnlockEffect) myUnlockEffect->SetVisible(false);
 }
 
+// Shows a hero or a skin, a part in each frame, so that none takes too long. With `init` the hero's level and skills
+// are filled anew even if he is the same as before.
 Routine CharacterDetailPanel::DoRefresh(int32_t characterId, bool init) {
   myCharacterId = characterId;
   LoadCharacterBg();

@@ -45,6 +45,8 @@ void CharacterSkillRedPoint::Init(int32_t characterId, const List<int32_t>& ids)
   Refresh();
 }
 
+// Called with each new record of the player, whose events must be listened to anew. With myUpdate set, EachFrame checks
+// the skills again.
 void CharacterSkillRedPoint::HandlePlayerUpdate() {
   auto cameOrWent = [this](Player&, int32_t, const CollectionInfo& info, int32_t) {
     myUpdate |= info.CollectionType == CollectionType::SkillBook || info.CollectionType == CollectionType::Character;
@@ -92,7 +94,7 @@ void CharacterLevelUpPanel::Created() {
 void CharacterLevelUpPanel::Disabled() { LevelUpEnd(); }
 
 void CharacterLevelUpPanel::Init(int32_t classId) {
-  LevelUpEnd();
+  LevelUpEnd();  // It still sends what the player was giving to the hero in myClassId.
   myClassId = classId;
   myLevel = Me().CalcHeroLevel(classId);
   myAddLevel = 0;
@@ -195,7 +197,7 @@ void CharacterLevelUpPanel::LevelUpEnd() {
   myFill.Stop();
   Parts::Play(myLoopAnim, myLevelUpLoopEndAnim);
   if (myExpUpSound) myExpUpSound->Stop();
-  auto used = static_cast<int32_t>(myUsedEss);
+  auto used = static_cast<int32_t>(myUsedEss);  // Only whole essences are spent.
   myUsedEss = 0;
   myAwaitsReply = used >= 1;
   if (myAwaitsReply)

@@ -248,6 +248,7 @@ void CollectionItem::Init(const CollectionInfo& info, Callback<void(CollectionIt
   MeManager::Instance()->OnPlayerUpdate.Add(this, &CollectionItem::HandlePlayerUpdate);
 }
 
+// Called with each new record of the player, whose events must be listened to anew.
 void CollectionItem::HandlePlayerUpdate() {
   auto cameOrWent = [this](Player&, int32_t, const CollectionInfo& info, int32_t) {
     if (info.Id == myInfo->Id) UpdateContent();
@@ -277,6 +278,7 @@ void CollectionItem::UpdateContent() {
     Parts::SetSprite(image, UIUtils::GetPlayerItemSpriteName(myInfo->PreferBuyItemType()));
 }
 
+// False, and nothing changes, if the player hasn't got the item that is to be selected.
 bool CollectionItem::DoSelect(bool selected) {
   if (selected && !myOwned) return false;
   Parts::Show(mySelectedObjs, selected);
@@ -407,7 +409,7 @@ void CollectionShowPanelEmotion::Show(const CollectionInfo& info) {
     myGif->Init(info.Id);
   else
     myImage->sprite = EmotionManager::GetSprite(info.Id);
-  myGif->SetEnabled(isAnimated);
+  myGif->SetEnabled(isAnimated);  // It changes the sprite of the same picture, so it must stop for other emotes.
 }
 
 void CollectionShowPanelGameToy::Show(const CollectionInfo& info) {

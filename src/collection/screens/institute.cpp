@@ -110,6 +110,8 @@ void InstituteBtn::Created() {
   myBtn->OnClick.Add(this, [] { WindowManager::Instance()->Popup(WindowName::INSTITUTE_PANEL); });
 }
 
+// Called with each new record of the player, whose event must be listened to anew, and whenever his level rises. Add
+// keeps only one listener.
 void InstituteBtn::HandlePlayerUpdate() {
   myBtn->interactable = !FunctionLimitManager::IsLimit(&Me(), FunctionType::Institute);
   myDisableGo->SetActive(!myBtn->interactable);

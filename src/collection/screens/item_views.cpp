@@ -44,7 +44,7 @@ void CollectionItemUI::Init(const CollectionInfo& info, int32_t count, bool show
   if (myTypeText) myTypeText->text = LanguageManager::GetEnumName(info.CollectionType);
   if (!myImage.empty()) ShowIcon();
   if (myCountText) {
-    if (!myCountGo) myCountGo = myCountText->node;
+    if (!myCountGo) myCountGo = myCountText->node;  // Templates can name more that goes away with the number.
     myCountGo->SetActive(myAlwaysShowCount || count > 1);
     myCountText->text = ToText(count);
   }
@@ -188,6 +188,7 @@ Ptr<CollectionItemUI> CollectionItemManager::InstantiateModel(const CollectionIn
 }
 
 Ptr<CollectionItemUI> CollectionItemManager::ShowIn(Node& slot, int32_t classId, int32_t count) {
+  // Only the item before goes. What else the template has in the slot stays.
   UIUtils::DestroyChildren(slot, [](Node& child) { return child.Get<CollectionItemUI>() != nullptr; });
   auto view = Instantiate(classId, slot, count);
   view->SetClickShowDesc();

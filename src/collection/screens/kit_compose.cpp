@@ -344,7 +344,7 @@ void KitComposePanel::HandleReply(int32_t errCode, const Ref<PlayerComposeKitRes
 Routine KitComposePanel::Merge() {
   Parts::Play(myAnim, myComposeAnim);
   myComposeBlocker->SetActive(true);
-  co_await Seconds(myMatDisappearTime);
+  co_await Seconds(myMatDisappearTime);  // when the animation makes the materials vanish
   Parts::Show(myMatItems, false);
   co_await Seconds(myComposeAnimTime - myMatDisappearTime);
   ComposeEnd();
@@ -418,6 +418,7 @@ Node& WeaponKitBookPanel::AddTab(const Text& name, const Text& key, const Text& 
   auto& tab = *UIUtils::Instantiate(*myTabPrefab, *myTabParent);
   tab.name = name;
   tab.GetBelow<Label>()->text = LanguageManager::GetText(key);
+  // The template has a picture for the tab of all kits. Other tabs bring their own.
   tab.Child("AllIcon")->SetActive(icon.empty());
   tab.Child("icon")->SetActive(!icon.empty());
   if (!icon.empty()) Parts::SetSprite(tab.Child("icon")->Get<Picture>(), icon);

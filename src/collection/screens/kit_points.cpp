@@ -26,6 +26,7 @@ REGISTER_COMPONENT(FreeWeaponKitRedPoint)
 
 void KitAndSkinPoints::Started() {
   NewMarks().Register(*this);
+  // Only the lobby has this counter. Elsewhere there are no blue points.
   if (auto counter = KitBluePointManager::Instance()) counter->OnBlueCountUpdated.Add(this, &KitAndSkinPoints::Refresh);
   Refresh();
 }
@@ -47,6 +48,7 @@ bool AllWeaponKitAndSkinRedPoint::IsCounted(const CollectionInfo& info) const {
   return info.CollectionType == CollectionType::WeaponSkin || WeaponKitManager::GetInfo(info.Id);
 }
 
+// Refresh calls this only if the scene has a KitBluePointManager.
 int32_t AllWeaponKitAndSkinRedPoint::BlueCount() const {
   int32_t sum = 0;
   for (auto& [weapon, count] : KitBluePointManager::Instance()->myBlueCountDict) sum += count;
@@ -93,6 +95,7 @@ void FreeWeaponKitRedPoint::FollowPlayer() {
   UpdateObj();
 }
 
+// There is no arrow when all kits that this one could replace are locked.
 void FreeWeaponKitRedPoint::UpdateObj() {
   auto rating = RateKit(Me(), *myInfo);
   Parts::Show(myUpObj, rating == KitRating::Up);

@@ -68,5 +68,6 @@ void NewHeroUI::Init(const ChestRewardData& data) {
     myMemo->text = info.GetDesc();
   }
   bool hadItBefore = data.Agiotage != 0;  // The player was given money in place of it.
+  // A costume can only be chosen by a player who has its hero. For a hero, `info.CharacterId` is his own id.
   myChooseBtn->node->SetActive(!hadItBefore && ItemState::IsOwned(Me(), ItemParts::InfoOf(info.CharacterId)));
 }

@@ -67,8 +67,8 @@ Routine WeaponDetailPanel::ShowWhatHasComeInNextFrame() {
   ShowWhatHasCome();
 }
 
-// The page is back from below another window. That may have covered it before all was shown, and then it begins anew.
-// If it is just opened instead, it is given a weapon in the same frame, and that ends this.
+// The page is back from below another window. If that covered it before all was shown (myInit), it begins anew.
+// If the page is just being opened, Init is called in the same frame and cancels this step.
 void WeaponDetailPanel::Enabled() {
   if (myClassId == 0) return;
   After(0, [this] {
@@ -128,8 +128,8 @@ Routine WeaponDetailPanel::DoInit(int32_t classId, std::optional<bool> showAll, 
 
 Routine WeaponDetailPanel::DoInitWeapon(int32_t classId) {
   myClassId = classId;
-  for (int32_t slot = 0; slot < Formula::MAX_KIT_SLOT; ++slot) SetKitBySlot(/*index=*/0, slot);
-  co_await NextFrame();
+  for (int32_t slot = 0; slot < Formula::MAX_KIT_SLOT; ++slot) SetKitBySlot(/*index=*/0, slot);  // empties all slots
+  co_await NextFrame();  // Each frame does a part, so that none takes too long.
 
   ShowSkinButton();
   mySkinRedPoint->Init(classId);
@@ -238,6 +238,7 @@ WeaponKitItem* WeaponDetailPanel::SetKitBySlot(int32_t index, int32_t slot) {
   myWearedKitItems[slot] = &cell;
   cell.OnClick.Add(this, [this, slot](WeaponKitItem&) { Select(kNone, slot); });
   cell.OnDoubleClick.Add(this, [this](WeaponKitItem&) { HandleTakeOffClicked(); });
+  // The card fades in over the picture of the empty slot, which then goes away.
   if (IsActive()) Run(myHideBgCoroDict[slot], HideBg(slot, cell.myFadeinTime));
   return &cell;
 }

@@ -145,6 +145,7 @@ void WeaponPropList::UpdateProps() {
     else
       InstantiatePropItem(type, value).PlayFadeinAnim();
   }
+  // Remove takes rows out of myPropItemDict, so this goes through a copy.
   for (auto& [type, row] : Map(myPropItemDict))
     if (values.Get(type) == 0 && !myTempPropItems.contains(type)) Remove(type);  // the value has gone with a kit
   ShowPropStr(/*playAnim=*/true);

@@ -193,6 +193,7 @@ DateTime CelebrationEverydayRewardPanel::NowLocal() { return Celebration_Common:
 
 void CelebrationEverydayRewardPanel::RefreshImpl() {
   bool canGet = Celebration_EverydayReward::CanGetReward(NowLocal(), *myInfo, State<PlayerEverydayRewardInfo>());
+  // The page goes back to today's gift, whichever the player was looking at.
   currentIndex = Celebration_EverydayReward::DayIndex(NowLocal(), *myInfo);
   Refresh1();
   SetUsable(*myBtn, canGet);

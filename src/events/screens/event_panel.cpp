@@ -230,6 +230,7 @@ void CelebrationTotalPanel::OnPageBtnClick(PageBtn& button) {
     myLastSelectCelId = button.myCelId;
   }
 
+  // The tab of notices also lists some events, so the button tells what its page is.
   Guard([&] {
     if (button.IsNotice)
       ShowNoticePage(button.myNoticeId);

@@ -42,6 +42,7 @@ void CarnivalRewardItem::Init(int32_t index, const CarnivalRewardConfig& cfg, in
   myIndex = index;
   myCfg = cfg;
   myTicketCountText->text = ToText(cfg.TicketCount / 10'000);  // The template writes "0,000" behind it, or "万".
+  // How full the bar is when this reward is reached.
   myPercentText->text = Format("{0}%", totalTicket > 0 ? int64_t{cfg.TicketCount} * 100 / totalTicket : 100);
   myReward->SetReward(cfg.CollectionId, cfg.Amount);
 }
@@ -318,6 +319,8 @@ bool ChristmasButton::CheckDestroySelf() {
   return true;
 }
 
+// The decorations that the player has hung up give points ("FenWei"). The bar has a slot for every ten points, and a
+// button where a reward can be claimed.
 void ChristmasButton::Refresh() {
   if (CheckDestroySelf()) return;
   constexpr int32_t kPointsASlot = 10;

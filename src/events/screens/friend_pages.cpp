@@ -108,6 +108,7 @@ REGISTER_COMPONENT(CelebrationReturnCallbackPanel)
 
 void CelebrationReturnCallbackPanel::Created() {
   MyEventManager::OnPlayerReturnCallbackListUpdate.Add(this, &CelebrationReturnCallbackPanel::Refresh);
+  // RefreshPlayerList keeps myPageIndex within the list.
   myPrePageBtn->OnClick.Add(this, [this] {
     --myPageIndex;
     RefreshPlayerList();
@@ -136,6 +137,7 @@ void CelebrationReturnCallbackPanel::RefreshImpl() {
       LogUtils::Error("player brief info is null");
   }
 
+  // Friends who have come back stand first.
   std::ranges::sort(myPlayerList, {}, [&](auto& player) { return std::pair(!HasReturned(*player), player->Id); });
   auto returned = std::ranges::count_if(myPlayerList, [&](auto& player) { return HasReturned(*player); });
   myReturnCountText->text = LanguageManager::GetText("return_callback_return_count", returned, myPlayerList.Count());

@@ -289,10 +289,11 @@ void CelebrationSpysiesPanel::OnLuckyDrawClick() {
   OperPlayerCelebrationOp::SpysiesLuckyDraw(myCelebrationId, {this, drawn}, {this, &CelebrationSpysiesPanel::Refresh});
 }
 
+// The light runs around the board, faster and faster, then slows down and stops on the cell that was drawn.
 Routine CelebrationSpysiesPanel::ShowResult(int32_t newIndex) {
   auto& param = myDrawParam;
   int32_t cells = Board().Rewards.Count();
-  int32_t slowSteps = RandomUtils::Range(param.myStartDecerGrids, param.myStartDecerGridt);
+  int32_t slowSteps = RandomUtils::Range(param.myStartDecerGrids, param.myStartDecerGridt);  // so many at the end
   int32_t stepsInLastLap = (newIndex + cells - 1 - Index) % cells + 1;  // at least one, up to a whole lap
   float wait = param.myInitSpeed;  // Here the speeds are seconds from one cell to the next.
   for (int32_t stepsLeft = stepsInLastLap + param.myRound * cells; stepsLeft > 0; --stepsLeft) {

@@ -32,6 +32,7 @@ Routine LuckyDrawUtil::RotatePointer(Weak<Node> pointer, int32_t toIndex, int32_
     speed = std::min(speed + param.myAccer * time, param.myMaxSpeed);
     co_await turn(speed * time);
   }
+  // Full speed lasts for myKeepTime seconds, and for one frame at least.
   for (float kept = 0; kept == 0 || kept < param.myKeepTime; kept += time) co_await turn(speed * time);
 
   // The steps by which the pointer slows down, and where they would end.

@@ -245,6 +245,7 @@ class GrowthFundRewardItem : public RewardItem {
 };
 REGISTER_COMPONENT(GrowthFundRewardItem)
 
+// Only notes what a press claims. SetReward and SetStatus make the item look right.
 void GrowthFundRewardItem::Init(const Ref<CelebrationInfo>& cel, int32_t index) {
   myCel = cel;
   myIndex = index;

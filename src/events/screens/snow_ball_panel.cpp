@@ -87,6 +87,7 @@ void SnowBallPanelSelectFaction::Created() {
 void SnowBallPanelSelectFaction::Enabled() {
   for (int32_t faction = 0; faction < myIcons.Count(); ++faction) {
     myIcons[faction]->sprite = BattlePanel().GetFactionIcon(faction);
+    // All are dim until PlaySelect lights one after the other.
     SnowBallPanel::SetBright(*myIcons[faction], false);
     myNames[faction]->text = SnowBallPanel::GetFactionName(faction);
   }
@@ -169,7 +170,7 @@ void SnowBallPanel::Created() {
 
 void SnowBallPanel::Enabled() {
   firstRefresh = true;
-  requestAllPending = false;
+  requestAllPending = false;  // The window asks anew, even if an earlier reply is still to come.
   MyEventManager::OnSnowBallThrowBallResult.Add(this, &SnowBallPanel::HandleOnThrowBallResult);
   // A broken link may have swallowed the reply that told the player's faction.
   MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {

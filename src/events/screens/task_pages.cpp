@@ -214,6 +214,7 @@ void CelebrationTaskXQPanel::Set(int32_t taskId, const Node& alignTarget) {
   UIUtils::Align(*node, alignTarget, UIUtils::PosType::Above, /*distance=*/14);
 }
 
+// A task to be done with many heroes. Its button opens the list of them.
 class CelebrationTaskItemXQ : public CelebrationTaskItem {
  public:
   void Created() override;

@@ -200,7 +200,7 @@ void CelebrationYearMonsterPanelCard::OnEndDrag(PointerEvent& event) {
   if (!draging) return;
   draging = false;
   auto& area = *myPanel->myMonsterDropArea;
-  area.color = {};
+  area.color = {};  // white again; OnDrag paints it red while the card is over it
   if (area.node->rect->ContainsPixel(event.position))
     Play();
   else
@@ -254,6 +254,7 @@ void CelebrationYearMonsterPanel::Created() {
 }
 
 void CelebrationYearMonsterPanel::Enabled() {
+  // The page may have been hidden while a card waited for its reply. AskForTodaysGame would then do nothing.
   myPlayPending = false;
   AskForTodaysGame();
   AskAgainWhenBack(*this, &CelebrationYearMonsterPanel::AskForTodaysGame);

@@ -202,7 +202,7 @@ void DrawPanel::Init(const Bitmap& picture, const List<int32_t>& colors, IDrawSa
   myHistory.Clear();
   // If the pad doesn't take the picture, the last one is still there, and would be saved under the new name.
   if (!myDrawPad->Init(picture, myHistory)) return Prompts::CloseWindowOf(*this);
-  myDrawPad->Scale(myToolBar->ScaleRate(), myPen->PenPos());  // The zoom is that of the last picture.
+  myDrawPad->Scale(myToolBar->ScaleRate(), myPen->PenPos());  // The tool bar keeps the last picture's zoom.
   myPreview->texture = myDrawPad->Image().GetTexture();
   myPreivewBG->Init(picture.Width(), picture.Height());
   myColorPicker->LoadColors(colors);
@@ -228,7 +228,8 @@ void DrawPanel::SetPenDown(bool eraser, bool down) {
   Run(myStroke, DrawPenPath(eraser));
 }
 
-// Draws a line from where the pen was in the last frame, for as long as the pen is down.
+// Draws a line in each frame, from where the pen was in the last one. This never ends by itself: SetPenDown stops it
+// when the pen is lifted.
 Routine DrawPanel::DrawPenPath(bool eraser) {
   for (Vector3 lastPos = myPen->PenPos();;) {
     myDrawPad->DoPaint(eraser ? DrawImage::kTransparent : myColorPicker->CurrentColor(), myPen->PenPos(), lastPos);

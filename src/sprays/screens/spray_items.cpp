@@ -27,6 +27,7 @@ void LocalImageItem::Init(const Text& fileName) {
   if (bytes.IsAbsent()) return;  // There is no such drawing any more.
   myPixels = {};
   bool read = Guard([&] { myPixels = Bitmap::Decode(bytes); });
+  // A damaged file stays in the list, without a picture.
   myRawImage->texture = read ? New<Texture>(myPixels, Sampling::Pixelated) : nullptr;
 }
 
@@ -165,6 +166,7 @@ void BuySprayUI::Created() {
   myBuyBtn->OnClick.Add(this, [=, this] {
     myRequest.Run([&] { OperPlayerBuySpray::DoOperation(myImage->FileName, myImage->Price, answered); });
   });
+  // This button brings back a spray that the player had bought and then deleted.
   myGetBtn->OnClick.Add(
       this, [=, this] { myRequest.Run([&] { OperPlayerFetchSpray::DoOperation(myImage->FileName, answered); }); });
   // After a broken link the player's new record tells whether the purchase has arrived.

@@ -20,7 +20,8 @@
 using Sprays = List<Ref<ImageInfo>>;
 
 static bool IsShown(const Ref<ImageInfo>& image) {
-  // Sprays that come with the game have no author, who could be liked or looked up.
+  // `Pass` means that the drawing was checked and allowed. Sprays that come with the game are left out, as they have no
+  // author who could be liked or looked up.
   return image && image->ImageType == ImageType::Spray && image->State == ImageState::Pass && image->PlayerId > 0 &&
          !Const::DEF_SPRAY.contains(image->FileName);
 }

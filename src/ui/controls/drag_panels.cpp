@@ -29,11 +29,12 @@ void DragPanelUI::MovePanel(Vector2 velocity) {
 
 Routine DragPanelUI::Move(Vector2 velocity) {
   Vector2 direction = velocity;  // `velocity` changes on the way.
-  Vector2 place;                 // On an axis without a velocity it stays 0.
+  Vector2 place;                 // of the content's middle; stays 0 on an axis without a velocity
   while (true) {
     Vector3 present = Content()->LocalPosition();
     for (int axis : {0, 1}) {
       if (direction[axis] == 0) continue;
+      // When the middle is so far from 0, one edge of the content lies on that of the view.
       float end = (Content()->rect->Size()[axis] - Viewport()->rect->Size()[axis]) / 2;
       place[axis] = ScrollPhysics::SmoothDamp(axis == 0 ? present.x : present.y, direction[axis] > 0 ? end : -end,
                                               velocity[axis], elasticity, FrameTime::delta);

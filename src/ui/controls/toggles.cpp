@@ -42,7 +42,9 @@ void ToggleGroupDispatcher::SetCurrentSelect(Node* value) {
   myCurrentSelect = value;
   myLock = true;  // SetOn raises the toggle's event, whose handler calls this function again.
   if (next) {
-    if (myAllowSwitchOff) next->interactable = false;  // A touch would switch it off, which only code may do.
+    // With myAllowSwitchOff the group lets its last toggle be switched off. Only code may do that, so the chosen toggle
+    // takes no touches.
+    if (myAllowSwitchOff) next->interactable = false;
     next->SetOn(true);
   }
   myToggleChangedEvent(value);

@@ -90,10 +90,11 @@ static Vector3 GetPoint(Vector3 p0, Vector3 p1, Vector3 p2, float t) {
 
 // Flies to the target on a curve, which first leads away from the source in a random direction.
 Routine AttractEffect::DoPlayBezierOne(Node& obj, float startDelay) {
-  obj.SetActive(false);
+  obj.SetActive(false);  // until its turn; the template may show it
   obj.SetPosition(mySourcePos);
   co_await NextFrame();
   if (startDelay > 0) co_await Seconds(startDelay);
+  // The curve is drawn towards `middle`, but doesn't reach it.
   Vector3 middle = mySourcePos + RandomDirection() * GetBurstDistance();
   obj.SetActive(true);
   float duration = (myTargetPos() - middle).Length() / mySpeed;
@@ -102,7 +103,7 @@ Routine AttractEffect::DoPlayBezierOne(Node& obj, float startDelay) {
     obj.SetPosition(GetPoint(mySourcePos, middle, myTargetPos(), elapsed / duration));
     co_await NextFrame();
   }
-  co_await NextFrame();
+  co_await NextFrame();  // The piece rests for a frame before it vanishes.
   Arrive(obj);
 }
 

@@ -23,7 +23,9 @@ std::vector<UGUITweener*> TweenList::Tweeners() const {
   for (auto& entry : myTweenerList) {
     if (isNew(entry.get())) {
       found.push_back(entry.get());
-    } else if (entry) {  // named before, so it stands for the node's next tween
+    } else if (entry) {
+      // Templates name a component by its node and class, so all tweens of a node come here as its first one. A tween
+      // that is named again stands for the node's next one.
       for (auto& component : entry->node->Components()) {
         auto* tween = dynamic_cast<UGUITweener*>(component.get());
         if (!isNew(tween)) continue;

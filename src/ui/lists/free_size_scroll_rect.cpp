@@ -92,7 +92,7 @@ void FreeSizeScrollRect::AddItemEnd(bool init) {
 void FreeSizeScrollRect::RemoveItem(size_t itemIndex) {
   Node& item = *myUsedItems[itemIndex];
   myUsedItems.RemoveAt(itemIndex);
-  myCachedItems.GiveBack(item, /*tell=*/false);
+  myCachedItems.GiveBack(item, /*tell=*/false);  // The item's components don't hear of it.
 }
 
 bool FreeSizeScrollRect::RemoveHiddenStart() {

@@ -66,7 +66,7 @@ void PinchableScrollRect::ZoomAround(Vector2 pixel) {
 void PinchableScrollRect::OnScroll(PointerEvent& event) {
   constexpr float kNotch = 0.1f;  // how much larger a notch of the wheel makes the content
   ZoomTo(_currentZoom * (event.scroll.y * kNotch * _mouseWheelSensitivity + 1));
-  ZoomAround(event.position);
+  ZoomAround(event.position);  // after ZoomTo, as it reckons with the new _currentZoom
 }
 
 void PinchableScrollRect::OnDrag(PointerEvent& event) {

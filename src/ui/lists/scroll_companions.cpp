@@ -64,6 +64,7 @@ void ScrollSideSign::Started() { HandleOnScroll(myRect->NormalizedPosition()); }
 
 void ScrollSideSign::HandleOnScroll(Vector2 pos) {
   constexpr float kNearEnd = 0.01f;  // A view that is so near its end, as a part of the whole way, counts as there.
+  // `pos` is 0 at the left and at the lower end. A vertical list starts at its upper one.
   float fromStart = myRect->horizontal ? pos.x : 1 - pos.y;
   myContent->SetActive(mySide == SSSide::Start ? fromStart > kNearEnd : fromStart < 1 - kNearEnd);
 }

@@ -47,6 +47,7 @@ void ContentSizeFitGrid::StretchCells() {
   cellSize.x = myLeastWidth;  // CellsThatFit reckons with it. Until now it was the stretched width.
   int columns =
       constraint == GridConstraint::FixedColumnCount ? std::max(1, constraintCount) : CellsThatFit(/*axis=*/0);
+  // Each column is reckoned with a gap behind it, so the width is given one for the last column, too.
   float width = node->rect->Width() - static_cast<float>(padding.Total(/*axis=*/0)) + spacing.x;
   cellSize.x = width / static_cast<float>(columns) - spacing.x;
 }
@@ -69,7 +70,7 @@ void ScrollGrid::Arrange(int axis) {
   PlaceItems();
 }
 
-// The view whose content this grid is.
+// The view whose content this grid is; null if there is none. Once it is found, the grid follows its scrolling.
 ScrollView* ScrollGrid::MyScrollRect() {
   for (auto* above = node; !myScrollRect && above; above = above->Parent()) {
     if (auto view = above->Get<ScrollView>(); view && view->Content() == node) {

@@ -11,6 +11,7 @@ REGISTER_COMPONENT(RichTextGenerator)
 REGISTER_COMPONENT(MixedText)
 REGISTER_COMPONENT(TextList)
 
+// By itself this class knows no pictures, and shows the text as it is written.
 void PictureText::BuildOutput(std::string_view written) { m_OutputText += written; }
 
 // Runs a step of the base with what is laid out in place of what is written.

@@ -7,6 +7,7 @@
 
 std::string_view UGUITextWrapWithWhitespace::FindTag(std::string_view str, size_t startIndex) {
   str.remove_prefix(startIndex);
+  // Without a ">" it is no tag: `npos + 1` is 0, and the result is empty.
   if (str.starts_with("<color")) return str.substr(0, str.find('>') + 1);
   for (std::string_view tag : {"<b>", "<i>", "</b>", "</i>", "</color>"})
     if (str.starts_with(tag)) return tag;

@@ -86,6 +86,7 @@ void RollIntText::Init(int32_t val) {
 
 void RollIntText::UpdateValue(int32_t val) {
   if (val == myTarget) return;
+  // A hidden text can't roll, so it shows the value at once.
   if (!IsActive()) return Init(val);
   StopRoutines();
   myTarget = val;

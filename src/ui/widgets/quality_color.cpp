@@ -27,7 +27,7 @@ void QualityColor::Init(int32_t quality) {
     myImages[i]->color = colors.GetColorByQuality(myColorType[i], quality);
   for (size_t i = 0; i < std::min(myShadowColorType.size(), myShadows.size()); ++i)
     myShadows[i]->outline = colors.GetColorByQuality(myShadowColorType[i], quality);
-  ShowOnly(quality);
+  ShowOnly(quality);  // of the decorations in myObjs
 }
 
 void QualityColor::ShowOnly(int32_t quality) {
