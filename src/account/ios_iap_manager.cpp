@@ -28,6 +28,8 @@ void iOSIAPManager::Created() { Init(); }
 
 void iOSIAPManager::Init() {
   Store->InitIAPManager();
+  // Receipts that the server hasn't confirmed are sent again when the lobby opens, and when a lost link is back. On
+  // each new link they may be sent once more after an error (myHasResent).
   MyEventManager::OnLobbyUIInited.Add(this, &iOSIAPManager::SendSavedReceiptToServer);
   ConnectManager::Instance()->OnReConnectPlayerSuccess.Add(this, &iOSIAPManager::Reconnected);
   ConnectManager::Instance()->OnConnectPlayerSuccess.Add(this, [this] { myHasResent = false; });

@@ -28,8 +28,8 @@ float Player::EssencesPool() const {
 }
 void Player::SetEssencesPool(float value) {
   EssencesPoolUpdateValue = value;
-  EssencesPoolUpdateTime = TimeManager::GetTime();
-  EssencePoolUpdate();
+  EssencesPoolUpdateTime = TimeManager::GetTime();  // From now on the pool fills further by itself.
+  EssencePoolUpdate();                              // an event
 }
 
 // ---- drawings

@@ -564,7 +564,8 @@ void LobbyUIRoot::PopQuastionnairePannel(const Ref<Questionnaire>& info) {
 
 void LobbyUIRoot::TryPopupReviewPanel() {
   LogUtils::Debug("TryPopupReviewPanel");
-  // Only some stores take reviews.
+  // Only some stores take reviews. CanPopupReview gives the store's app, or an absent text. TapTap isn't among them, as
+  // it takes reviews on a page of its own.
   if (!SDKUtils::CanPopupReview().IsAbsent() || SDKUtils::IsTapTap()) Queue(WindowName::APP_REVIEW_PANEL);
 }
 

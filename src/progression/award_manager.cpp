@@ -92,6 +92,8 @@ void AwardManager::Punish(const Rewards& rewardList) {
   OnPlayerPunish();
 }
 
+// The player is back after a long time. His gift is in his record from now on, but the message is kept until the lobby
+// has shown it, even beyond a logout. That is why it is kept by the player's id.
 void AwardManager::AwardOnLastLongReturn(const Ref<PlayerLastLongReturnMsg>& msg) {
   auto& player = Me();
   PlayerLastLongReturnDict[player.Id] = msg;

@@ -126,7 +126,7 @@ void RewardRuleManager::Init() {
   });
   AddMadePacks();  // before the rules, which name packs of both kinds
   ReadRows<RewardRuleConfig>("AssetBundles/Config/reward_config_rule.csv", [](RewardRuleConfig& rule, const CsvRow&) {
-    rule.Type = RewardRuleType::Config;
+    rule.Type = RewardRuleType::Config;  // The table has no column for it. Rules of the next one are of the type Def.
     rule.Selector = SelectorOf<WeightRandomSelector>(rule.ConfigDict);
     AddOnce(sRules, rule.Id, rule);
   });

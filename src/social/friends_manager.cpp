@@ -173,6 +173,7 @@ void FriendsManager::RefreshListsWith(int32_t followed, bool sort) {
   }
 }
 
+// A player of whom nothing was known until now gets an empty status, by which he is offline.
 PlayerBriefStatus& FriendsManager::StatusOf(int32_t playerId) {
   auto& status = StatusList[playerId];
   if (!status) status = New<PlayerBriefStatus>();
@@ -242,6 +243,7 @@ int32_t FriendsUtils::GetMaxPlayerCount(FriendState state) {
   return state == Both ? me.BothFollowCount : me.FollowersCount;
 }
 
+// Writes the new total into the player's record. `more` is below 0 when the list gets shorter.
 static void ChangeTotal(FriendState state, int32_t more) {
   auto& me = Me();
   int32_t total = FriendsUtils::GetMaxPlayerCount(state) + more;

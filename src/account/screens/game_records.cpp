@@ -100,9 +100,9 @@ void GameRecordItem::DataLoaded(const PlayerGameData& data) {
   Parts::SetText(PlayCount, ToText(data.PlayCount));
   Parts::SetText(TotalScore, ToText(data.GameScore));
   Parts::SetText(WeekScore, ToText(data.WeekGameScore));
-  Parts::SetText(WinRate, ToText(Ratio(Wins(data), data.PlayCount), "P"));
+  Parts::SetText(WinRate, ToText(Ratio(Wins(data), data.PlayCount), "P"));  // as a percentage
   Parts::SetText(KillCount, ToText(data.KillCount));
-  Parts::SetText(KillDieRate, ToText(Ratio(data.KillCount, data.DieCount), "F2"));
+  Parts::SetText(KillDieRate, ToText(Ratio(data.KillCount, data.DieCount), "F2"));  // with two decimals
 }
 
 void GameTeamRecordItem::DataLoaded(const PlayerGameData& data) {

@@ -168,7 +168,7 @@ void LoginPanel::TryAutoLogin() {
     ShowLoginBtnInSilence();              // The window of this login tells why it is needed.
     return AutoLoginOrvell();
   }
-  myAutoLogin = true;
+  myAutoLogin = true;  // After this login the player still has to press "Enter".
   StartAfterQueue({this, [=, this] { DoLoginByCookie(id, type, cookie); }});
 }
 
@@ -308,6 +308,7 @@ void LoginPanel::OrvellLoginHandler(const Text& data) {
 
 void LoginPanel::ShowLoginDialog(const Text& thirdpartyType) {
   myLoginTime = FrameTime::now;  // The dialog stays for myMinLoginTime at least, so that it can be read.
+  // The dialog names the app by which the player logs in, but not the publisher's own service (a "new" type).
   Text msg = LoginType::IsNewLoginType(thirdpartyType)
                  ? LanguageManager::GetText("LoginDialog.msg2")
                  : LanguageManager::GetText("LoginDialog.msg", LanguageManager::GetText(thirdpartyType));

@@ -206,6 +206,7 @@ void GuildInitPanel::EachFrame() {
   if (auto guild = MeManager::MainGuild(); guild && top && top->node == node) GuildPanel::Enter(guild);
 }
 
+// The link was lost and is back. The answer to a question that was under way then won't come any more.
 void GuildInitPanel::AskAgain() {
   if (myIsWaiting) OnOpen();
 }

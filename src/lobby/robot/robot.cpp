@@ -292,7 +292,7 @@ void RobotAnimator::HandleOnStartClick() {
 void RobotAnimator::PlayAnimation(std::string_view anim, int32_t layer) {
   // While an animation runs on this layer that mustn't be disturbed, no other one is played there.
   if (myMutexAnimation.Get(layer) >= 1) return;
-  myIdleLastTime = 0;
+  myIdleLastTime = 0;  // The next small animation of the idle robot (LateFrame) waits its full time again.
   myAnimator->Play(anim, layer);
 }
 
@@ -338,6 +338,7 @@ Vector3 RobotButton::FingerAt(float depth) {
 
 void RobotHeadButton::HandleOnMouseDown() {
   RobotButton::HandleOnMouseDown();
+  // HandleOnMouseUp tells by these two whether it was a swipe.
   myLastTime = FrameTime::now;
   myFirstTouchPos = FingerAt(kDepth);
 }

@@ -195,7 +195,7 @@ REGISTER_COMPONENT(RobotConsoleCommandButton)
 void RobotTalkText::Prepare() {
   if (!myMultiLanguageKey.empty()) myContent = LanguageManager::GetText(myMultiLanguageKey);
   if (myTalkLength == 0) Measure();  // else the template has set the length
-  // Such a line stands there at once.
+  // A line without a speed isn't typed: it stands there in full from the start.
   if (myTalkSpeed == 0) myTalkIndex = static_cast<float>(myTalkLength);
 }
 
@@ -497,6 +497,7 @@ void RobotConsole::OnTalkEnd(bool input) {
     ExitConsole();
 }
 
+// The last line has ended. The page stays open, so that the player can read it, and a tip asks for a button.
 void RobotConsole::SystemPause() {
   LeaveLine();
   OutputTip(*myConsoleSystemPausePrefab);
@@ -532,6 +533,7 @@ void RobotConsoleCommandButton::Created() {
   for (auto& button : myButtons) {
     button->OnTouchDown.Add(this, [this] {
       ++myButtonDownCount;
+      // All of them are held. If one is let go before the delay is over, the console stays closed.
       if (myButtonDownCount == myButtons.Count())
         After(myStartDelay, [] { LobbyRobotScreenUIRoot::Instance()->StartCommand(); });
     });

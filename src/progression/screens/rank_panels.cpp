@@ -393,6 +393,7 @@ void RankingPanel::UpdateSeasonAward() {
 
 void RankingPanel::UpdateRankAward() {
   // Shows the reward that the player can claim, or else that of his next rank. After the last rank nothing is left.
+  // `first`: he has never claimed that rank's reward before. In later seasons it gives another one.
   auto offer = RankReward::FirstClaimable(Me());
   bool canGet = bool(offer.reward), allGet = !canGet && Me().SeasonMaxRank >= Ranks::MaxRank;
   if (!canGet && !allGet) offer = RankReward::ForPlayer(Me(), Me().SeasonMaxRank + 1);

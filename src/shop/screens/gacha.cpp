@@ -120,6 +120,7 @@ void BuyNiuDanSubPanel::Init(int32_t celId) {
   myTime->text = LanguageManager::TextOrItself(CelebrationManager::GetInfo(celId)->TimeDesc);
   UIUtils::FillList(*myOpenBtnParent->Children().at(0), chest.OpenCounts,
                     [&](Node& button, int32_t count) { button.Get<ProductChestBtn>()->Init(chest, count); });
+  // Each event's chest should have a guaranteed prize (BaoDi). The page also works without one.
   if (!InitBaoDi(chest)) LogUtils::Error("InitBaoDi failed!");
   if (MainPrizeOf(config).CollectionType == CollectionType::WeaponKit) myWKDisplay->Init(celId);
 }

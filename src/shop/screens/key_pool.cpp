@@ -151,7 +151,7 @@ REGISTER_COMPONENT(KeyPoolItemProgressUI)
 
 void KeyPoolItemProgressUI::HandlePlayerUpdate() {
   Me().OnKeyPoolUpdate.Add(this, [this](auto&&...) {
-    StopPlay();
+    StopPlay();  // Keys may still fly for an earlier gain.
     PlayAnim();
     UpdateProgress();
   });

@@ -393,7 +393,8 @@ class TeamFriendsBar : public Component {
 void TeamFriendsBar::Enabled() {
   myGuildTab->SetActive(bool(MeManager::MainGuild()));
   After(0, [this] {
-    // By now Started has chosen the first tab.
+    // By now Started has chosen the first tab. A chosen tab is hidden if it is the guild's, and the player has left his
+    // guild since.
     auto* tab = myTabGroup->CurrentSelect();
     if (tab && !tab->IsActiveSelf()) return myTabGroup->SetCurrentSelect(myBothFollowTab.get());  // which calls Show
     Show(tab);

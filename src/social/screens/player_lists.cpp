@@ -86,6 +86,8 @@ void NearListPanel::Created() {
     auto& [info, near] = myShowList[index];
     row.Get<PlayerLocationNearItem>()->Fill(info, *near, myFollowList.contains(info->Id));
   });
+  // The player has begun or ceased to follow somebody, also by a row of this list. `Follower` names the list of those
+  // whom he follows.
   MyEventManager::OnFriendAdd.Add(this, [this](auto& item, FriendState state) {
     if (state != FriendState::Follower) return;
     myFollowList.push_back(item->PlayerId);
