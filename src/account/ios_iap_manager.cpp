@@ -65,6 +65,7 @@ void iOSIAPManager::RequstProductInfoCallBack(const Text& productInfo) {
   LogUtils::Info("[iOSIAP] get product info success,\n productInfo:{}", productInfo);
   if (!order) return;
   SetMessage("支付中...");
+  // `productInfo` begins with the name that the product has in the store.
   Store->BuyProduct(productInfo.substr(0, productInfo.find('\t')) + "\t" + order->OrderId);
 }
 
@@ -108,6 +109,7 @@ void iOSIAPManager::CloseMessage() {
   if (block) block->Close();
 }
 
+// The purchase is over, so that Pay takes the next order.
 void iOSIAPManager::Relese() {
   CloseMessage();
   order = nullptr;

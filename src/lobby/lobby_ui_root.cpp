@@ -336,6 +336,7 @@ static bool IsUncovered(std::string_view name) {
 
 void LobbyUIRoot::CloseAllWindows() {
   auto lobby = Instance();
+  // When a window closes, the next reward that waits would open its own (CheckPopupNextReward). Not during this.
   if (lobby) lobby->myIsClosingAll = true;
   WindowManager::Instance()->CloseAll();
   if (lobby) lobby->myIsClosingAll = false;

@@ -59,6 +59,7 @@ AwardManager::Items AwardManager::GiveRewards(const Rewards& rewardList, DCSourc
   Me().Award(rewardList, sourceOperate);
   Items items = Empty;
   RewardListToPlayerItemDict(rewardList, items);
+  // Medals are the one item that Player::Award leaves alone.
   ChangeMedals(Me(), items.Get(PlayerItemType::Medal), sourceOperate);
   return items;
 }

@@ -188,6 +188,7 @@ void LoginPanel::ShowLoginBtn() {
   ShowLoginBtnInSilence();
 }
 
+// Shows the ways to log in that this edition of the app has, but doesn't tell why the player must log in.
 void LoginPanel::ShowLoginBtnInSilence() {
   myAutoLogin = false;
   myEntryDelay.Stop();  // the player was connected, but is no longer

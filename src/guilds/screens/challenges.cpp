@@ -122,7 +122,7 @@ void ChallengeAcceptPanel::Created() {
 void ChallengeAcceptPanel::ShowChallenge(int32_t challengerId, const Text& what, bool isLive) {
   if (challengerId != myPlayerId) AnswerOnce(false);  // refuses the challenge that was shown until now
   myPlayerId = challengerId;
-  myResponse = false;
+  myResponse = false;  // The new challenge has no answer yet.
   myTime = TimeManager::GetTime();
   myGameText->text = what;
   myLiveObj->SetActive(isLive);

@@ -100,7 +100,7 @@ void GameCompetitionItem::Show(CompetitionStatusData status) {
 }
 
 void GameCompetitionItem::Click() {
-  if (!myStatus) return;
+  if (!myStatus) return;  // The server hasn't told yet how the tournament stands.
   if (myStatus == SignUp) return WindowManager::Open<CompetitionPreparePanel>()->Init(myCompetitionId);
   if (myStatus == CompetitionStatus::Started && Competition().PlayerStatus == PlayerCompetitionStatus::Started &&
       Competition().CompetitionId == myCompetitionId)

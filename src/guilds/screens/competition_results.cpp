@@ -73,7 +73,8 @@ class CompetitionWinPanel : public CompetitionResultPanel {
   Text Describe(const PlayerCompetitonResult& result) const override;
 };
 
-// The place that the team has won for good ("获得…"), or else how far it has come by now ("进入…").
+// The place that the team has won for good ("获得…"), or else how far it has come by now ("进入…"). At NodeLevel 1 two
+// teams are left, so it has reached the final.
 Text CompetitionWinPanel::Describe(const PlayerCompetitonResult& result) const {
   Text stage = Stage(result, "{0:D2}分区赛");
   if (result.IsEnd || (result.NodeLevel == 0 && !stage.empty()))

@@ -532,7 +532,7 @@ void RobotSound::Play(const Ref<AudioClip>& clip, float volume) {
   myVolume = volume;
   UpdateVolume();
   myAudioSource->clip = clip;
-  if (myAudioSource->IsEnabled()) myAudioSource->Play();
+  if (myAudioSource->IsEnabled()) myAudioSource->Play();  // It is off without volume.
 }
 
 void RobotSound::Stop() {

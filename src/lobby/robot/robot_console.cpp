@@ -278,6 +278,7 @@ void RobotPlayerNameText::Prepare() {
 
 void RobotInputText::Prepare() {
   RobotTalkText::Prepare();
+  // The template's text has a {0} where the player's words will stand. None are typed yet.
   myOriginContent = myContent;
   myContent = Format(myOriginContent, "");
   Measure();

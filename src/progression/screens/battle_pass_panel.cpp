@@ -245,7 +245,7 @@ void BattlePassPanel::ShowPage(bool second, float position) {
   myCrossSplitLevel = second;
   FitLevelsIntoView();
   myScrollGrid->Init(*myItemPrefab, second ? TrackLength() - FirstPageLength() : FirstPageLength());
-  Layout::RebuildNow(myScrollGrid->node);
+  Layout::RebuildNow(myScrollGrid->node);  // `position` refers to the new width.
   myScrollGrid->MyScrollRect()->SetNormalizedPosition(/*axis=*/0, position);
   myScrollGrid->RefreshGrid();
   OnVisibleItemUpdate();

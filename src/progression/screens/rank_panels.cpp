@@ -143,7 +143,7 @@ void RankChangePanel::Init(int32_t preRank, int32_t curRank, int32_t preScore, i
   PreScore = preScore;
   CurScore = curScore;
   myInited = true;
-  std::string_view key = "score_protect";
+  std::string_view key = "score_protect";  // Nothing has changed, as a card has saved the player a star.
   if (curRank < preRank)
     key = "rank_down";
   else if (curRank > preRank)

@@ -282,6 +282,7 @@ void KeyPoolSlider::SetValue(float val, float val2) {
   Value = val;
   Value2 = val2;
   if (!myRenderer || !myRenderer2) return;
+  // The gauge's shader learns by the texture's offset how full it is: empty at myStartOffset, full at myEndOffset.
   auto fill = [this](Renderer& gauge, float share, Color color) {
     gauge.OwnMaterial()->SetTextureOffset("_MainTex",
                                           myStartOffset + (myEndOffset - myStartOffset) * std::clamp(share, 0.f, 1.f));

@@ -211,6 +211,8 @@ void FriendsPageControl::ShowFriends(FriendState state, bool keepsSelected) {
   auto show = [=, this](const PlayerInfos& infos) {
     myFriendsList->ShowUnits(infos, myState == Fans);
     auto selected = [&](auto& info) { return mySelectPlayer && info->Id == mySelectPlayer->Id; };
+    // In the same list the selected player stays selected even if he isn't on this page. In another one he must be
+    // there.
     bool isSameList = !std::exchange(myAsksForOther, false);
     SetSelectedPlayer(isSameList || std::ranges::any_of(infos, selected) ? mySelectPlayer : nullptr);
   };

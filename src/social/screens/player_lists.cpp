@@ -215,7 +215,7 @@ void PlayerBlockListPanel::Load(const List<int32_t>& blockIdList, int32_t from) 
   auto ended = [=, this](const Ref<PlayerInfoGetResponse>& rep) {
     for (int32_t id : request->IdList)
       if (rep && rep->InfoList.contains(id)) blockInfoList.push_back(rep->InfoList.at(id));
-    Load(blockIdList, to);
+    Load(blockIdList, to);  // the next batch, or the end
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_INFO_GET, request,
                           Callback<void(const Ref<PlayerInfoGetResponse>&)>(myLoad.CurrentOwner(), ended));

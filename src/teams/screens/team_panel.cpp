@@ -141,6 +141,7 @@ void TeamSubMenu::Init(TeamPanel& teamPanel, TeamCharacterItem& item) {
   bool canChange = !myRow->RowComplete;  // The leader of the player's side hasn't confirmed yet who plays.
   bool canKick = SidesHaveLeaders(team) ? LeadsOwnSide(team) && canChange && ownSide : LeadsTeam(team);
   Parts::Show(myKickBtn, taken && canKick);
+  // A robot can't be asked for its seat.
   Parts::Show(myExchangeBtn, human && canChange && (ownSide || team.GameListConfig()->TeamAllowSwitchFaction));
   Parts::Show(myAddFriendBtn, human);
 }
@@ -261,7 +262,7 @@ void TeamPanel::Started() {
 void TeamPanel::Disabled() {
   myShown.DropCallbacks();
   for (auto& [playerId, bubble] : myBubbleDict) bubble->Hide();
-  myOpenTeamHallPanelOnClose = false;
+  myOpenTeamHallPanelOnClose = false;  // The hall sets it anew each time that it opens this window.
 }
 
 void TeamPanel::Listen() {
