@@ -216,13 +216,14 @@ void LoginPanel::HandleFailedLogin(int32_t errCode) {
     ShowLoginBtn();
 }
 
-// Leaves only "Enter".
+// Leaves only "Enter". In the edition of the store YYB its two buttons stay as they are.
 void LoginPanel::HideLoginBtn() {
   LogUtils::Info("HideLoginBtn");
   myEnterBtn->node->SetActive(true);
   for (auto* part : {myOldLoginPanel.get(), myOrvellLoginBtn->node, myOldLoginBtn->node}) part->SetActive(false);
 }
 
+// False if the player is asked now. Once he has answered, `callback` runs, which tries again what he wanted.
 bool LoginPanel::IsAgreed(Callback<void()> callback) {
   if (KeyValueStore::Has(AgreementPanel::AgreementKey)) return true;
   LoadAgreementPanel().Init(/*onlyView=*/false, [callback = std::move(callback)](bool) { callback(); });

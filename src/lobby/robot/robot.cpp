@@ -415,7 +415,7 @@ void RobotLightObject::Open(bool animate) {
 void RobotLightObject::PlayAnimation(std::string_view anim) {
   auto animator = node->Get<Animator>();
   if (!animator) return;
-  animator->SetEnabled(true);
+  animator->SetEnabled(true);  // A light that Open has shown without an animation has it off.
   animator->Play(anim);
 }
 
