@@ -42,7 +42,7 @@ void AddPack(const std::string& name, CollectionType type, CollectionQuality qua
   pack.ColTypes = {type};
   pack.PackQuality = pack.Quality = quality;
   narrow(pack);
-  Guard([&] { AddOnce(sPacks, name, std::move(pack)); });
+  Guard([&] { AddOnce(sPacks, name, std::move(pack)); });  // A second pack of that name is logged and left out.
 }
 
 // Besides the packs of the table there are these, whose names the rules of rewards use: all items of a type and

@@ -153,7 +153,7 @@ void StrangerGameRecordPanel::Init(const Map<int32_t, Ref<PlayerGameData>>& game
 }
 
 void GameRecordPanel::Enabled() {
-  AskAgainWhenBack(*this, &GameRecordPanel::Enabled);
+  AskAgainWhenBack(*this, &GameRecordPanel::Enabled);               // if the link is lost before the answer has come
   node->Get<StrangerGameRecordPanel>()->Init(Me().DataGameRecord);  // as far as his record knows them
   List<int32_t> classIds = Empty;
   for (auto& [classId, row] : node->Get<StrangerGameRecordPanel>()->Rows()) classIds.push_back(classId);

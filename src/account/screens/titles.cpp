@@ -95,6 +95,7 @@ void StrangerTitlePanel::Init(int32_t /*worn*/, const List<int32_t>& titles) {
   for (int32_t id : titles)
     if (auto title = CollectionManager::GetCollectionInfo(id)) known.push_back(title);
   myEmpty->SetActive(known.empty());
+  // The first child is the hidden template of all others.
   UIUtils::FillList(*myTitleImageParent->Children().at(0)->Get<PlayerTitleImage>(), known,
                     [](PlayerTitleImage& image, auto title) { image.Init(*title); });
 }

@@ -28,6 +28,7 @@ void ChallengePanel::Created() {
 // A player can have only one challenge open. While he waits for its answer, the button cancels it.
 void ChallengePanel::Enabled() {
   bool waits = MeManager::Instance()->HasPlayerStatus(myStatus);
+  // One button lies where the other did. A second quick tap must not take back what the first has done.
   SecondTapCover::ShowInSamePlace(*myBtn->node, !waits, *myCancelBtn->node, waits);
 }
 

@@ -154,6 +154,7 @@ void CompetitionPreparePanel::Refresh() {
   bool signedUp = bool(CompetitionTeam());  // Signing up puts the player into a team.
   Parts::Show(myTeamUI, signedUp);
   Parts::Show(myNoticeObj, !signedUp);
+  // One button lies where the other did. A second quick tap must not take back what the first has done.
   SecondTapCover::ShowInSamePlace(*mySignUpBtn->node, !signedUp, *myCancelSignUpBtn->node, signedUp);
 }
 

@@ -151,7 +151,7 @@ void CompetitionResultUI::Created() {
 }
 
 void CompetitionResultUI::Enabled() {
-  AskAgainWhenBack(*this, &CompetitionResultUI::Enabled);
+  AskAgainWhenBack(*this, &CompetitionResultUI::Enabled);  // if the link is lost before the answer has come
   if (myCompetitionId > 0) OperPlayerCompetitionQuery::QueryTop(myCompetitionId, {this, &CompetitionResultUI::ShowTop});
 }
 
@@ -304,7 +304,7 @@ class CompetitionTopUI : public Component {
 };
 
 void CompetitionTopUI::Enabled() {
-  AskAgainWhenBack(*this, &CompetitionTopUI::Enabled);
+  AskAgainWhenBack(*this, &CompetitionTopUI::Enabled);  // if the link is lost before the answer has come
   Parts::Show(myFriendToggle, false);  // Other lists of the best can show only friends, this one can't.
   OperPlayerCompetitionQuery::QueryTop(myCompetitionId, {this, &CompetitionTopUI::Show});
 }

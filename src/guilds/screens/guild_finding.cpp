@@ -286,7 +286,7 @@ void GuildInvitePanel::Created() {
 }
 
 void GuildInvitePanel::Enabled() {
-  AskAgainWhenBack(*this, &GuildInvitePanel::Enabled);
+  AskAgainWhenBack(*this, &GuildInvitePanel::Enabled);  // if the link is lost before the answer has come
   Show({});
   if (Me().GuildInviteList.empty()) return;
   myEmptyObj->SetActive(false);  // There are invitations, but the server has yet to tell of which guilds.

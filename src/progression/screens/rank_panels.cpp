@@ -485,8 +485,8 @@ void RankingHistoryPage::Init(int32_t season, int32_t rank, int32_t score) {
 class RankingHistoryPanel : public Component {
  public:
   void OnOpen() {
-    AskAgainWhenBack(*this, &RankingHistoryPanel::OnOpen);
-    Refresh(/*list=*/{});  // until the reply comes
+    AskAgainWhenBack(*this, &RankingHistoryPanel::OnOpen);  // if the link is lost before the answer has come
+    Refresh(/*list=*/{});                                   // until the reply comes
     OperPlayerGetRankHistory::DoOperation({this, &RankingHistoryPanel::Refresh});
   }
   MESSAGES(OnOpen)

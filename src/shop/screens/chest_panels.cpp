@@ -500,6 +500,7 @@ Routine NiuDanRewardPanel::Show() {
   Play(myOpenSound);
   co_await Seconds(myStartAnimationDuration);
   List<Weak<Node>> slots;
+  // The first child is the hidden template of all others.
   UIUtils::FillList(*myRewardParent->Children().at(0), myRewardList,
                     [&](Node& slot, auto&) { slots.push_back(&slot); });
   for (size_t i = 0; i < slots.size(); ++i) {

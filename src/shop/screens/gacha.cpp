@@ -68,6 +68,7 @@ void NiuDanWKDisplay::Init(int32_t celId) {
     else
       LogUtils::Error("colList.Count != 1");
   }
+  // The first child is the hidden template of all others.
   UIUtils::FillList(*myPurpleKitParent->Children().at(0), purple,
                     [](Node& view, auto& kit) { view.Get<NiuDanWKDisplayItem>()->Init(*kit, UIUtils::PosType::Left); });
 }

@@ -235,6 +235,7 @@ void PromotionGiftBannerBase::SetReward(int32_t rewardId) {
     view->Get<CollectionItemUI>()->Init(id, count, /*showRedPoint=*/true);
     view->Get<CollectionItemUI>()->SetClickShowDesc();
   };
+  // The first child is the hidden template of all others.
   UIUtils::FillList(*myRewardParent->Children().at(0), reward ? *reward : Reward(), fill);
 }
 

@@ -115,7 +115,7 @@ void NearListPanel::Permitted(const Text&, bool allow, bool shouldShowReason) {
 }
 
 void NearListPanel::AskWhoIsNear() {
-  AskAgainWhenBack(*this, &NearListPanel::AskWhoIsNear);
+  AskAgainWhenBack(*this, &NearListPanel::AskWhoIsNear);  // if the link is lost before the answer has come
   Run(Fetch());
 }
 
@@ -192,7 +192,7 @@ class PlayerBlockListPanel : public Component {
 };
 
 void PlayerBlockListPanel::OnOpen() {
-  AskAgainWhenBack(*this, &PlayerBlockListPanel::OnOpen);
+  AskAgainWhenBack(*this, &PlayerBlockListPanel::OnOpen);  // if the link is lost before the answer has come
   myScrollGrid->Clear();
   blockInfoList.clear();
   myEnptyObj->SetActive(false);

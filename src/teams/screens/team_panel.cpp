@@ -184,6 +184,7 @@ void TeamSubMenu::AddFriendBtnHandler() {
 void TeamAddAudienceBtn::Init(const Team& team) {
   node->SetActive(team.CanHasAudience());
   bool leads = LeadsTeam(team), open = team.HasAudienceRow();
+  // One button lies where the other did. A second quick tap must not take back what the first has done.
   SecondTapCover::ShowInSamePlace(*myLeaderOpen, leads && !open, *myLeaderClose, leads && open);
   Parts::Show(myTeamView, !leads && open);
 }
