@@ -302,6 +302,8 @@ Node& CompetitionRulePanel::Add(const Node& shape, std::string_view text) {
   return block;
 }
 
+// The rules are one text. A line in brackets is a heading, and lines that begin with "-" are numbered from 1 under each
+// heading; a "-" alone gets no number. All other lines in between form a paragraph.
 void CompetitionRulePanel::AddRule(std::string_view rule) {
   std::string paragraph;
   int number = 0;

@@ -381,7 +381,7 @@ void RankingPanel::Enabled() {
   ShowTimeLeft();
   myRankSetter->SetRank(Me().Rank, Me().Season);
   myRankStar->Init(Me().Rank, Me().Score());
-  UpdateSeasonAward();
+  UpdateSeasonAward();  // first, as it brings SeasonMaxRank up to date, by which the next line goes
   UpdateRankAward();
 }
 

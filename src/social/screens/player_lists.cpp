@@ -50,6 +50,7 @@ void PlayerLocationNearItem::Fill(const Ref<PlayerBriefInfo>& info, const Player
 
 void PlayerLocationNearItem::HandleOnClick() {
   if (IsMe()) return;
+  // On the card he can follow the other player, or cease to. This row then shows it as well.
   auto listen = [this](PlayerInfoPanel& card) {
     card.OnFollowStatusChanged.Add(myShown.CurrentOwner(),
                                    [this, id = myPlayerInfo->Id](int32_t playerId, bool followed) {
