@@ -110,6 +110,7 @@ void BuyNiuDanSubPanel::Created() {
   auto refresh = [this] {
     if (IsActive() && myCelId != 0 && MeManager::MainPlayer()) Init(myCelId);
   };
+  // After a draw the guaranteed prize is nearer.
   MyEventManager::OnNiuDanRewardPanelClose.Add(this, refresh);
   MeManager::Instance()->OnPlayerUpdate.Add(this, refresh);
 }

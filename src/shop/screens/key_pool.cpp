@@ -33,6 +33,7 @@ static void PlayGain(AttractEffect& effect, float perPiece, Node& target) {
   if (!recorder.myKeyPoolUpdated) return;
   recorder.myKeyPoolUpdated = false;
   int pieces = std::max(1, ClampTo<int>(recorder.myKeyPoolAdd / perPiece));
+  // They burst out of the target and fall back to it.
   effect.Play(pieces, &target, target);
 }
 
