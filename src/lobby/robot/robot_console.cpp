@@ -343,6 +343,7 @@ void RobotInputNameText::DrawName() {
   auto isUsable = [](const Text& name) {
     std::string_view firstHalf = std::string_view(name).substr(0, name.size() / 2);
     bool isOneWordTwice = name == std::string(firstHalf) + std::string(firstHalf);
+    // CheckLength gives an error code, so 0 is good.
     return !isOneWordTwice && !TextUtils::CheckLength(name) && IllegalWordManager::IsValidName(name);
   };
   Text name = NicknameManager::GetRandomName();
