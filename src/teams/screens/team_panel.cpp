@@ -655,7 +655,7 @@ void TeamPanel::HandleOnDismissed(const Text&, bool immediate) {
 // up in between. If the match doesn't come, the window closes.
 Routine TeamPanel::CloseUnlessCovered() {
   co_await Seconds(kReadDelay);
-  co_await Until([] { return MeManager::Instance()->GameServerPort == 0; });
+  co_await Until([] { return MeManager::Instance()->GameServerPort == 0; });  // 0: the player has no match.
   Close();
 }
 
