@@ -315,9 +315,10 @@ void FansPage::GetCurrentPage(PageCallback callback) {
   if (friends.FansList.Count() >= first + count)
     show();
   else
-    friends.GetFans(show);
+    friends.GetFans(show);  // loads the next ones first
 }
 
+// The player himself isn't listed.
 int32_t GuildPage::Total() const { return MeManager::MainGuild() ? MeManager::MainGuild()->Members.Count() - 1 : 0; }
 
 // The order follows what the members are doing. So the cards of all are needed to show a part of them.

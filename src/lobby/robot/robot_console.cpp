@@ -260,6 +260,7 @@ void RobotTalkText::Display() {
   node->Get<Label>()->text = Format(isWhole ? "{0}" : "{0}\u200B", TextUtils::Shorten(myContent, std::max(shown, 0)));
 }
 
+// Shows the whole line, or with `truncate` all but the tail, of which one character stays.
 void RobotTalkText::StopRepeat(bool truncate) {
   myTalkStart = false;
   myTalkIndex = static_cast<float>(TextUtils::Length(myContent) + (truncate ? 1 - myRepeatLastIndex : 0));
@@ -306,7 +307,7 @@ void RobotInputReturn::OnReturn() { node->GetAbove<RobotInputText>()->OnBtnClick
 void RobotInputText::Enter() {
   myEntered = true;
   myInputField->StopEditing();
-  StopRepeat(/*truncate=*/true);  // takes the cursor away
+  StopRepeat(/*truncate=*/true);  // The line's tail is a blank and the cursor. This takes the cursor away.
 }
 
 void RobotInputNameText::Prepare() {
