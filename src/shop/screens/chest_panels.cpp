@@ -342,6 +342,7 @@ static void InsertAtRandom(int first, Rewards& list, const Ref<ChestRewardData>&
   list.insert(list.begin() + first + RandomUtils::Below(list.Count() - first), reward);
 }
 
+// Nothing is inserted before the first reward, and nothing behind the second one, which so comes last.
 Rewards ChestRewardPanel::Shuffled(const Rewards& rewardList) {
   Rewards shuffled;
   for (auto& reward : rewardList) InsertAtRandom(shuffled.empty() ? 0 : 1, shuffled, reward);
