@@ -219,6 +219,8 @@ void ChildProtectDialog::HandleOnExitClick() {
   OrvellSdk::Instance().Logout();
 }
 
+// The button leads to what the player needs to go on: an account of the publisher, a full one in place of a guest's, or
+// the check of his age.
 void ChildProtectDialog::HandleOnVerifyClick() {
   if (myErrCode == ErrCode::PLAYER_OLD_CHANNEL_CANNOT_LOGIN)
     SDKUtils::Bind();

@@ -28,6 +28,8 @@ void iOSIAPManager::Created() { Init(); }
 
 void iOSIAPManager::Init() {
   Store->InitIAPManager();
+  // Receipts that the server hasn't confirmed are sent again when the lobby opens, and when a lost link is back. On
+  // each new link they may be sent once more after an error (myHasResent).
   MyEventManager::OnLobbyUIInited.Add(this, &iOSIAPManager::SendSavedReceiptToServer);
   ConnectManager::Instance()->OnReConnectPlayerSuccess.Add(this, &iOSIAPManager::Reconnected);
   ConnectManager::Instance()->OnConnectPlayerSuccess.Add(this, [this] { myHasResent = false; });
@@ -63,6 +65,7 @@ void iOSIAPManager::RequstProductInfoCallBack(const Text& productInfo) {
   LogUtils::Info("[iOSIAP] get product info success,\n productInfo:{}", productInfo);
   if (!order) return;
   SetMessage("支付中...");
+  // `productInfo` begins with the name that the product has in the store.
   Store->BuyProduct(productInfo.substr(0, productInfo.find('\t')) + "\t" + order->OrderId);
 }
 
@@ -106,6 +109,7 @@ void iOSIAPManager::CloseMessage() {
   if (block) block->Close();
 }
 
+// The purchase is over, so that Pay takes the next order.
 void iOSIAPManager::Relese() {
   CloseMessage();
   order = nullptr;

@@ -57,7 +57,7 @@ void OperLogin::DoOperation(const Text& thirdpartyType, const Ref<MySerializable
   req->AuthInfo = authInfo;
   req->ThirdpartyType = thirdpartyType;
   req->Version = VersionManager::Version;
-  HandleReq(*req);
+  HandleReq(*req);  // sets what this client never uses
   req->DeviceData = MakeDeviceData();
   GameNetUtils::AAARPC(ReqType::AAA_LOGIN, req, callback);
 }

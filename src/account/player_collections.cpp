@@ -140,6 +140,7 @@ bool Player::RemoveCollection(const Ref<PlayerCollectionData>& data, int32_t cou
       if (Title == info.Id) Title = 0;
     }
   }
+  // While the record is still being read, nobody is told.
   if (Inited) OnCollectionRemove(*this, data->Index, info, count);
   return true;
 }

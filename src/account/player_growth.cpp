@@ -28,8 +28,8 @@ float Player::EssencesPool() const {
 }
 void Player::SetEssencesPool(float value) {
   EssencesPoolUpdateValue = value;
-  EssencesPoolUpdateTime = TimeManager::GetTime();
-  EssencePoolUpdate();
+  EssencesPoolUpdateTime = TimeManager::GetTime();  // From now on the pool fills further by itself.
+  EssencePoolUpdate();                              // an event
 }
 
 // ---- drawings
@@ -110,6 +110,7 @@ bool Player::RewardChest(int32_t rewardChestId, int32_t amount) {
   return Chest() != before;  // unchanged if he holds as many chests as he can
 }
 
+// Counts the chests of a kind that the player opens since he came back after a long time. -1 if he hasn't been away.
 int32_t Player::NotifyReturnOpenChest(int32_t chestIndex) {
   static const Text kKey = "ReturnOpenChestData";
   if (!IsLastLongReturning) return -1;

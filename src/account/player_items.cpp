@@ -58,10 +58,10 @@ void Player::PlayerItemSet(PlayerItemType type, int64_t value, DCSourceOperate s
   int32_t before = PlayerItemGet(type), count = ClampPlayerItem(before, value, type);
   if (count == before) return;
   ItemDict[type] = count;
-  if (type == PlayerItemType::HideScore) UpdateHideRank(count > before);
+  if (type == PlayerItemType::HideScore) UpdateHideRank(/*scoreUp=*/count > before);
   if (type == PlayerItemType::Exp) UpdateLevel();
   if (type == PlayerItemType::Score) {
-    UpdateRank(count > before);
+    UpdateRank(/*scoreUp=*/count > before);
     SeasonMaxScore = std::max(SeasonMaxScore, ClampTo<int32_t>(value));  // As the servers do, with the full value.
   }
   // If a listener fails, the caller must still go on: it may have more items to book.
@@ -88,7 +88,8 @@ bool Player::AwardPlayerItem(PlayerItemType type, int32_t amount, DCSourceOperat
   return PlayerItemMinus(type, -int64_t{amount}, source);
 }
 
-// What one item throws doesn't keep the others from being booked.
+// Calls `book` for each counter and its amount. If it throws for one, the others are booked all the same. Returns
+// whether any call has returned true, so whether any counter has changed.
 template <class F>
 static bool BookEach(const Map<PlayerItemType, int32_t>& amounts, F&& book) {
   bool any = false;

@@ -65,7 +65,8 @@ List<int32_t> Player::GetOwnKitsByWeapon(int32_t weaponClassId) const {
   return WeaponKitManager::BreakKits(counts);
 }
 
-// WeaponKits has the indexes of the entries in the player's bag. This gives their ids.
+// WeaponKits has the indexes of the entries in the player's bag. This gives their ids. Entries that the bag no longer
+// has are left out.
 Map<int32_t, List<int32_t>> Player::GetWeaponKitDict() const {
   Map<int32_t, List<int32_t>> kits = Empty;
   for (auto& [weapon, slots] : WeaponKits) {

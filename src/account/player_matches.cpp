@@ -125,6 +125,7 @@ bool Player::ActiveBoss(int32_t bossId) {
   OnBossActive(bossId);
   return true;
 }
+// Only challenges of a boss have such data. Matches of the other type, Cosplay, leave none.
 void Player::AddOrUpdateBossChallengeData(const Ref<BossChallengeData>& data) {
   if (data->BossGameType != BossGameType::Challenge) return;
   BossChallengeDataDict[data->BossId] = data;

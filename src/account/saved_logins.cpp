@@ -57,7 +57,7 @@ bool Cookie::LoadCookie(const Text& thirdpartyType, Text& thirdpartyId, Text& co
 
 void Cookie::ClearCookie(const Text& thirdpartyType) { CredentialStore::Delete(thirdpartyType); }
 
-// Logins of the types that aren't listed can only be repeated as the last one, and that is forgotten below.
+// A login with the publisher's account isn't listed here and stays stored. But without LAST_LOGIN_TYPE nobody reads it.
 void Cookie::ClearAllCookie() {
   for (auto type : {LoginType::PHONE, LoginType::WEIXIN, LoginType::FAST, LoginType::QQ}) CredentialStore::Delete(type);
   KeyValueStore::Delete(LAST_LOGIN_TYPE);

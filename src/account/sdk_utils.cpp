@@ -99,7 +99,8 @@ static void AskToOverride(const List<Text>& held, const std::function<void()>& b
   MessageDialog::Popup(LanguageManager::GetErrTextParam(reason, {name, level}));
 }
 
-// Asks the server whether the publisher's account has a player already, and binds it if that doesn't matter.
+// Links the player with an account of the publisher. If that account has another player already, AskToOverride decides
+// whether he can be replaced.
 void SDKUtils::Bind() {
   OrvellSdk::Instance().Login([](const Text& data) {
     auto info = AuthInfo(data);

@@ -397,7 +397,8 @@ PLAYER_PUSH(PLAYER_COMPETITION_START_FAILED, MsgPlayerCompetitionStartFailed)
 static void MsgPlayerCompetitionResult(Player& player, const Ref<PlayerCompetitionResultMsg>& msg) {
   player.Award(msg->RewardList, DCSourceOperate::Competition);
   Competition().Result = msg;
-  // Elsewhere the result waits until the player is back in the lobby.
+  // Elsewhere the result waits until the player is back in the lobby. Before the status is Started, it waits for
+  // CompetitionStart, which is still asking the server for the tournament.
   if (Competition().PlayerStatus == PlayerCompetitionStatus::Started &&
       World::SceneName() == MySceneManager::Instance()->LobbyScene())
     Competition().PopResult();

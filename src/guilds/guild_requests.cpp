@@ -202,6 +202,7 @@ void OperPlayerGuildChallengeResponse::DoOperation(int32_t targetPlayerId, bool 
     if (!accept) return;  // The reply has a team only for a player who accepts.
     auto& me = *MeManager::Instance();
     me.Team = rep->Team;
+    // With this status a bar at the top leads back to the team.
     if (me.Team->GameType == GameListType::Guild) me.SetPlayerStatus(PlayerStatus::InGuildTeam, /*param=*/nullptr);
     ShowJoinedTeam();
   };

@@ -42,6 +42,7 @@ void ExtraAnimationManager::LocalEventManager_OnExtraAnimation(MyCharacter* char
 void ExtraAnimationManager::AnimationStateEnter(MyCharacter& character) {
   DoExtraAnimationCharacterList.Add(character.myCharacterEntity()->Id);
   HideWeapon(character);
+  // Most actions that the hero begins now end the emote.
   character.myActionAgent->OnActionStart.Add(this, &ExtraAnimationManager::DancerActs);
 }
 

@@ -336,6 +336,7 @@ static bool IsUncovered(std::string_view name) {
 
 void LobbyUIRoot::CloseAllWindows() {
   auto lobby = Instance();
+  // When a window closes, the next reward that waits would open its own (CheckPopupNextReward). Not during this.
   if (lobby) lobby->myIsClosingAll = true;
   WindowManager::Instance()->CloseAll();
   if (lobby) lobby->myIsClosingAll = false;
@@ -564,7 +565,8 @@ void LobbyUIRoot::PopQuastionnairePannel(const Ref<Questionnaire>& info) {
 
 void LobbyUIRoot::TryPopupReviewPanel() {
   LogUtils::Debug("TryPopupReviewPanel");
-  // Only some stores take reviews.
+  // Only some stores take reviews. CanPopupReview gives the store's app, or an absent text. TapTap isn't among them, as
+  // it takes reviews on a page of its own.
   if (!SDKUtils::CanPopupReview().IsAbsent() || SDKUtils::IsTapTap()) Queue(WindowName::APP_REVIEW_PANEL);
 }
 

@@ -82,7 +82,7 @@ void RootRedPoint::ValueChanged() {
 
 void RestingRedPoint::Started() {
   auto scenes = MySceneManager::Instance();
-  if (MeManager::MainPlayer() && scenes && scenes->IsJustLogin()) SeenCount() = 0;
+  if (MeManager::MainPlayer() && scenes && scenes->IsJustLogin()) SeenCount() = 0;  // The badge shows again.
   auto& root = *node->Get<RootRedPoint>();
   root.OnValueChanged.Add(this, &RestingRedPoint::Update);
   WindowManager::Instance()->OnWindowClosed.Add(this, &RestingRedPoint::HandleWindowClosed);

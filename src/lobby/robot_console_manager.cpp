@@ -11,6 +11,7 @@ void RobotConsoleManager::Register(const Text& command, Handler callback) {
 
 void RobotConsoleManager::UnRegister(const Text& command) { myConsoleEvent.erase(command); }
 
+// A line without a value does nothing, nor does one whose word has no handler.
 void RobotConsoleManager::FireConsoleEvent(std::string_view commandLine) {
   size_t blank = commandLine.find(' ');
   if (blank == 0 || blank == commandLine.npos) return;

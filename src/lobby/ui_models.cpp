@@ -103,8 +103,8 @@ void UIModelManager::InstantiateModelAsync(int32_t classId, Callback<void(const 
                                            const Text& postfix) {
   auto make = [callback](const Ref<Template>& shape) {
     auto model = Instantiate(shape);
-    callback(model);
-    if (model && !model->node->Parent()) model->node->Destroy();  // whoever asked for it has gone
+    callback(model);  // It puts the model below a node, unless whoever asked for it has gone.
+    if (model && !model->node->Parent()) model->node->Destroy();
   };
   GetRawObjectAsync(classId, make, postfix);
 }

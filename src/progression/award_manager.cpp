@@ -59,6 +59,7 @@ AwardManager::Items AwardManager::GiveRewards(const Rewards& rewardList, DCSourc
   Me().Award(rewardList, sourceOperate);
   Items items = Empty;
   RewardListToPlayerItemDict(rewardList, items);
+  // Medals are the one item that Player::Award leaves alone.
   ChangeMedals(Me(), items.Get(PlayerItemType::Medal), sourceOperate);
   return items;
 }
@@ -92,6 +93,8 @@ void AwardManager::Punish(const Rewards& rewardList) {
   OnPlayerPunish();
 }
 
+// The player is back after a long time. His gift is in his record from now on, but the message is kept until the lobby
+// has shown it, even beyond a logout. That is why it is kept by the player's id.
 void AwardManager::AwardOnLastLongReturn(const Ref<PlayerLastLongReturnMsg>& msg) {
   auto& player = Me();
   PlayerLastLongReturnDict[player.Id] = msg;

@@ -96,7 +96,7 @@ bool FunctionLimitManager::IsLimit(const Player* player, FunctionType functionTy
   // While nobody is logged in, everything is locked.
   if (!player) return true;
   auto* limit = Find(functionType, index);
-  if (!limit) return false;
+  if (!limit) return false;  // It is open to everybody from the start.
   switch (limit->Condition) {
     case LimitCondition::GameCount:
       return player->DataEndCount < limit->Val;  // matches that the player has played to their end

@@ -42,7 +42,7 @@ void AddPack(const std::string& name, CollectionType type, CollectionQuality qua
   pack.ColTypes = {type};
   pack.PackQuality = pack.Quality = quality;
   narrow(pack);
-  Guard([&] { AddOnce(sPacks, name, std::move(pack)); });
+  Guard([&] { AddOnce(sPacks, name, std::move(pack)); });  // A second pack of that name is logged and left out.
 }
 
 // Besides the packs of the table there are these, whose names the rules of rewards use: all items of a type and
@@ -126,7 +126,7 @@ void RewardRuleManager::Init() {
   });
   AddMadePacks();  // before the rules, which name packs of both kinds
   ReadRows<RewardRuleConfig>("AssetBundles/Config/reward_config_rule.csv", [](RewardRuleConfig& rule, const CsvRow&) {
-    rule.Type = RewardRuleType::Config;
+    rule.Type = RewardRuleType::Config;  // The table has no column for it. Rules of the next one are of the type Def.
     rule.Selector = SelectorOf<WeightRandomSelector>(rule.ConfigDict);
     AddOnce(sRules, rule.Id, rule);
   });

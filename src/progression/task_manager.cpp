@@ -162,6 +162,7 @@ static void MsgPlayerTaskExtraInfo(Player& player, const PlayerTaskExtraInfoMsg&
 }
 PLAYER_PUSH(PLAYER_TASKEXTRAINFO, MsgPlayerTaskExtraInfo)
 
+// The player has completed a task during a match. The message has the task's class id.
 static void MsgBattleTaskComplete(Game&, const GameIntMsg& msg) {
   if (auto messages = BattleMsgManager::Instance()) messages->ShowTaskCompleteMsg(msg.Val);
 }

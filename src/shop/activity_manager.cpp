@@ -68,6 +68,7 @@ int32_t ActivityUtil::GetPrice(int32_t id, PlayerItemType currency, const Activi
 bool ActivityUtil::IsOnOffer(const ActivityData& activity, const Player& player, DateTime now) {
   if (!activity.IsRunning(now)) return false;
   if (activity.ActivityType != ActivityType::CollectionPackage) return true;
+  // Items that are sold together are on offer as long as the player lacks one of them.
   auto lacks = [&](auto& item) { return !player.ExistCollection(item.first); };
   return std::ranges::any_of(activity.PackageData, [&](int32_t packageId) {
     auto package = CollectionPackageManager::GetInfo(packageId);

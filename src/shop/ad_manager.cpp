@@ -151,7 +151,7 @@ void AdRewardManager::DoAdReward() {
   CurrentAdItem.reset();
   WatchAdRewardDialog::Popup(item.Type, item.Amount, [item, player = MeManager::MainPlayer()] {
     auto type = PlayerItemType::Diamond;
-    if (item.Type == AdRewardItemType::BlackCoin) return;  // The player's record isn't told of these.
+    if (item.Type == AdRewardItemType::BlackCoin) return;  // The client doesn't book these by itself.
     if (item.Type == AdRewardItemType::KeyPool) type = PlayerItemType::KeyPool;
     if (item.Type == AdRewardItemType::Money) type = PlayerItemType::Money;
     player->AwardPlayerItem(type, item.Amount, DCSourceOperate::RewardAd);

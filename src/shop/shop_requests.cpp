@@ -56,6 +56,7 @@ void OperPlayerOpenChest::DoOperation(int32_t index, int32_t count, Answer callb
     // RemoveCollection leaves medals as they are.
     AwardManager::ChangeMedals(Me(), -int64_t{rep->CostDict.Get(static_cast<int32_t>(PlayerItemType::Medal))},
                                Source::OpenChest);
+    // The id of the chest itself, if it was an item of the player's. 0 if he has paid for it instead.
     if (rep->CostChest > 0) Me().RemoveCollection(rep->CostChest, 1, Source::OpenChest);
     Me().Award(rep->RewardList, Source::ChestAward);
     callback(rep, /*errCode=*/0);

@@ -210,7 +210,7 @@ void OperPlayerChatSubscribe::DoOperation(uint32_t channelId, Callback<void()> c
       if (!Me().IsGM) chat.LastSendTime[channelId] = TimeManager::GetTime() + kSilenceOfNewcomers;
       chat.SetWorldChannel(channelId);
     }
-    chat.Clear(channelId);
+    chat.Clear(channelId);  // The reply has the latest lines, also those that were known from an earlier visit.
     chat.TryAddMessage(channelId, rep.ChatInfoList);
     callback();
   });

@@ -49,6 +49,7 @@ void FriendsInMatch::LinkChanged(GamePlayerInfo& player) {
 }
 
 void FriendsInMatch::Tell(const GamePlayerInfo& player, std::string_view key) {
+  // Everybody on the player's side counts as a friend here, and on any side those whom he follows (IsFollower).
   bool isFriend = player.Faction == MeManager::Faction() || FriendsManager::Instance()->IsFollower(player.PlayerId);
   auto& game = MeManager::MainGame();
   if (!isFriend || player.IsRobot || player.PlayerId == Me().Id || !game || game->End) return;

@@ -156,7 +156,7 @@ void FriendsManager::RecieveMsgHandler(const Ref<PlayerChatPrivateChatInfo>& inf
 // A player who has written, but whom this player doesn't follow, is put into the list of fans: his lines can be read
 // there.
 void FriendsManager::AddStrangerToFans(int32_t playerId) {
-  if (IsFollower(playerId)) return;
+  if (IsFollower(playerId)) return;  // In spite of the name: the player follows him.
   auto stranger = New<FriendItem>();
   stranger->PlayerId = playerId;
   stranger->FollowTime = INT64_MAX;  // He stands above the fans.
@@ -173,6 +173,7 @@ void FriendsManager::RefreshListsWith(int32_t followed, bool sort) {
   }
 }
 
+// A player of whom nothing was known until now gets an empty status, by which he is offline.
 PlayerBriefStatus& FriendsManager::StatusOf(int32_t playerId) {
   auto& status = StatusList[playerId];
   if (!status) status = New<PlayerBriefStatus>();
@@ -242,6 +243,7 @@ int32_t FriendsUtils::GetMaxPlayerCount(FriendState state) {
   return state == Both ? me.BothFollowCount : me.FollowersCount;
 }
 
+// Writes the new total into the player's record. `more` is below 0 when the list gets shorter.
 static void ChangeTotal(FriendState state, int32_t more) {
   auto& me = Me();
   int32_t total = FriendsUtils::GetMaxPlayerCount(state) + more;
@@ -313,9 +315,10 @@ void FansPage::GetCurrentPage(PageCallback callback) {
   if (friends.FansList.Count() >= first + count)
     show();
   else
-    friends.GetFans(show);
+    friends.GetFans(show);  // loads the next ones first
 }
 
+// The player himself isn't listed.
 int32_t GuildPage::Total() const { return MeManager::MainGuild() ? MeManager::MainGuild()->Members.Count() - 1 : 0; }
 
 // The order follows what the members are doing. So the cards of all are needed to show a part of them.

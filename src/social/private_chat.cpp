@@ -27,7 +27,7 @@ void ChatPrivateManager::Reset() {
   auto counted = [this](const Map<int32_t, int32_t>& counts) {
     for (auto [partner, count] : counts) UnreadCount[partner] = count;
     IsInit = true;
-    OnInit();
+    OnInit();  // FriendsManager now loads its lists, in which players with unread lines come first.
   };
   OperPlayerChatPrivateQueryUnread::DoOperation({session, counted});
 }

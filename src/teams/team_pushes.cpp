@@ -143,6 +143,7 @@ static void MsgPlayerBeInviteGame(Player& me, const PlayerInviteJoinTeamMsg& msg
   auto windows = WindowManager::Instance();
   if (windows && windows->FindOpen(WindowName::CHILD_PROTECT_DIALOG)) return;
   me.AddRecentlyPlayer(msg.PlayerInfo->PlayerId);
+  // Outside the lobby the invitation isn't shown. The player only finds the other one among those whom he met lately.
   if (LobbyUIRoot::Instance())
     WindowManager::Open<InvitePanel>()->Fill(msg.GameClassId, msg.GameType, *msg.PlayerInfo, msg.TeamId, msg.Faction);
 }

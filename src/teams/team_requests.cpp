@@ -205,6 +205,7 @@ void OperStartGame::DoOperation(const Ref<PlayerStartGameRequest>& req, Callback
 }
 
 void OperExitGame::DoOperation(Callback<void(int32_t)> callback) {
+  // `left` stands for the match that he leaves: each match has another cookie.
   auto answered = [=, left = MeManager::Instance()->GameCookie](int32_t errCode) {
     if (MeManager::Instance()->GameCookie != left) return;  // The player is on his way into a new match.
     // The request hasn't reached the server, which keeps the player's seat. So he stays in the match until it ends.

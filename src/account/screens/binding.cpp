@@ -83,6 +83,7 @@ void BindBtn::OnBound() {
 void BindBtn::AskApp(std::string_view loginType, Ref<MySerializable> (*read)(const Text&)) {
   auto answered = [this, loginType, read](const Text& type, int32_t code, const Text& data) {
     LogUtils::Debug("bind {}, code:{}", loginType, code);
+    // The player has cancelled it, or this answers a login to another app that he had begun before.
     if (code != DeviceErrorCode::NONE || type != loginType) return;
     if (auto credentials = read(data))
       OperPlayerBind::DoOperation(type, credentials, {this, &BindBtn::OnBound}, /*retryOnce=*/true);

@@ -100,9 +100,9 @@ void GameRecordItem::DataLoaded(const PlayerGameData& data) {
   Parts::SetText(PlayCount, ToText(data.PlayCount));
   Parts::SetText(TotalScore, ToText(data.GameScore));
   Parts::SetText(WeekScore, ToText(data.WeekGameScore));
-  Parts::SetText(WinRate, ToText(Ratio(Wins(data), data.PlayCount), "P"));
+  Parts::SetText(WinRate, ToText(Ratio(Wins(data), data.PlayCount), "P"));  // as a percentage
   Parts::SetText(KillCount, ToText(data.KillCount));
-  Parts::SetText(KillDieRate, ToText(Ratio(data.KillCount, data.DieCount), "F2"));
+  Parts::SetText(KillDieRate, ToText(Ratio(data.KillCount, data.DieCount), "F2"));  // with two decimals
 }
 
 void GameTeamRecordItem::DataLoaded(const PlayerGameData& data) {
@@ -153,7 +153,7 @@ void StrangerGameRecordPanel::Init(const Map<int32_t, Ref<PlayerGameData>>& game
 }
 
 void GameRecordPanel::Enabled() {
-  AskAgainWhenBack(*this, &GameRecordPanel::Enabled);
+  AskAgainWhenBack(*this, &GameRecordPanel::Enabled);               // if the link is lost before the answer has come
   node->Get<StrangerGameRecordPanel>()->Init(Me().DataGameRecord);  // as far as his record knows them
   List<int32_t> classIds = Empty;
   for (auto& [classId, row] : node->Get<StrangerGameRecordPanel>()->Rows()) classIds.push_back(classId);

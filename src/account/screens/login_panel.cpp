@@ -168,7 +168,7 @@ void LoginPanel::TryAutoLogin() {
     ShowLoginBtnInSilence();              // The window of this login tells why it is needed.
     return AutoLoginOrvell();
   }
-  myAutoLogin = true;
+  myAutoLogin = true;  // After this login the player still has to press "Enter".
   StartAfterQueue({this, [=, this] { DoLoginByCookie(id, type, cookie); }});
 }
 
@@ -188,6 +188,7 @@ void LoginPanel::ShowLoginBtn() {
   ShowLoginBtnInSilence();
 }
 
+// Shows the ways to log in that this edition of the app has, but doesn't tell why the player must log in.
 void LoginPanel::ShowLoginBtnInSilence() {
   myAutoLogin = false;
   myEntryDelay.Stop();  // the player was connected, but is no longer
@@ -215,13 +216,14 @@ void LoginPanel::HandleFailedLogin(int32_t errCode) {
     ShowLoginBtn();
 }
 
-// Leaves only "Enter".
+// Leaves only "Enter". In the edition of the store YYB its two buttons stay as they are.
 void LoginPanel::HideLoginBtn() {
   LogUtils::Info("HideLoginBtn");
   myEnterBtn->node->SetActive(true);
   for (auto* part : {myOldLoginPanel.get(), myOrvellLoginBtn->node, myOldLoginBtn->node}) part->SetActive(false);
 }
 
+// False if the player is asked now. Once he has answered, `callback` runs, which tries again what he wanted.
 bool LoginPanel::IsAgreed(Callback<void()> callback) {
   if (KeyValueStore::Has(AgreementPanel::AgreementKey)) return true;
   LoadAgreementPanel().Init(/*onlyView=*/false, [callback = std::move(callback)](bool) { callback(); });
@@ -308,6 +310,7 @@ void LoginPanel::OrvellLoginHandler(const Text& data) {
 
 void LoginPanel::ShowLoginDialog(const Text& thirdpartyType) {
   myLoginTime = FrameTime::now;  // The dialog stays for myMinLoginTime at least, so that it can be read.
+  // The dialog names the app by which the player logs in, but not the publisher's own service (a "new" type).
   Text msg = LoginType::IsNewLoginType(thirdpartyType)
                  ? LanguageManager::GetText("LoginDialog.msg2")
                  : LanguageManager::GetText("LoginDialog.msg", LanguageManager::GetText(thirdpartyType));

@@ -24,6 +24,7 @@ void PlayerDetailPanel::SwitchToPanel(std::string_view panelName) {
   auto* top = WindowManager::Instance()->GetTopPage();
   Ptr<PlayerDetailPanel> panel = top ? top->node->Get<PlayerDetailPanel>() : nullptr;
   if (!panel) panel = WindowManager::Open<PlayerDetailPanel>();
+  // Each panel of the window has a toggle of the same name, which opens it.
   Ptr<Node>(panel->myToggleSlot->Child(panelName))->Get<Toggle>()->SetOn(true);
 }
 

@@ -137,7 +137,7 @@ void EnterNamePanel::ConfirmBtnClickHandler() {
     myBlinkTween->BeginPlay();
   };
   Me().ChangeName(name, Prompts::WindowCloser(*this), {this, refused});
-  Me().ChangeGender(myGenderSelector->myGender);
+  Me().ChangeGender(myGenderSelector->myGender);  // also if the name is refused
 }
 
 void PlayerNameEditorText::Created() {

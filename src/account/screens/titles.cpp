@@ -56,6 +56,7 @@ REGISTER_COMPONENT(TitleRewardDialog)
 REGISTER_COMPONENT(PlayerTitlePanelItem)
 REGISTER_COMPONENT(PlayerTitlePanel)
 
+// The template of the title's picture. A few titles have one of their own, and the others that of their quality.
 Weak<Node> PlayerTitleImageConfig::GetPrefab(const CollectionInfo& titleInfo) const {
   if (int own = myTitleIds.IndexOf(titleInfo.Id); own >= 0) return myTitleImagePrefabs2[own];
   if (int usual = myQualities.IndexOf(titleInfo.Quality); usual >= 0) return myTitleImagePrefabs[usual];
@@ -85,7 +86,7 @@ void PlayerTitleImage::PlayEnd() { Play("end"); }
 void PlayerTitleImage::Play(std::string_view trigger) {
   auto animator = myGo ? myGo->Get<Animator>() : nullptr;
   if (!animator) return;
-  animator->SetEnabled(true);
+  animator->SetEnabled(true);  // The template has it off, so that a title stands still where nobody plays it.
   animator->SetTrigger(trigger);
 }
 
@@ -94,6 +95,7 @@ void StrangerTitlePanel::Init(int32_t /*worn*/, const List<int32_t>& titles) {
   for (int32_t id : titles)
     if (auto title = CollectionManager::GetCollectionInfo(id)) known.push_back(title);
   myEmpty->SetActive(known.empty());
+  // The first child is the hidden template of all others.
   UIUtils::FillList(*myTitleImageParent->Children().at(0)->Get<PlayerTitleImage>(), known,
                     [](PlayerTitleImage& image, auto title) { image.Init(*title); });
 }

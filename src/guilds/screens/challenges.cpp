@@ -28,6 +28,7 @@ void ChallengePanel::Created() {
 // A player can have only one challenge open. While he waits for its answer, the button cancels it.
 void ChallengePanel::Enabled() {
   bool waits = MeManager::Instance()->HasPlayerStatus(myStatus);
+  // One button lies where the other did. A second quick tap must not take back what the first has done.
   SecondTapCover::ShowInSamePlace(*myBtn->node, !waits, *myCancelBtn->node, waits);
 }
 
@@ -85,7 +86,8 @@ class SoloChallengWaitPanel : public Component {
 };
 
 void SoloChallengWaitPanel::OnOpen() {
-  After(kSecondsToAnswer + 1, [this] { Refused(); });  // A second more, as the answer may still be on its way.
+  // No answer is a refusal. A second more, as the answer may still be on its way.
+  After(kSecondsToAnswer + 1, [this] { Refused(); });
   // The server has made a team for the duel, and has now ended it. `key` is the text that tells why. With `immediate`
   // there will be no duel. Otherwise the team ends because its match begins, which soon covers this window.
   TeamManager::Instance()->OnDismissed.Add(this, [this](const Text& key, bool immediate) {
@@ -121,7 +123,7 @@ void ChallengeAcceptPanel::Created() {
 void ChallengeAcceptPanel::ShowChallenge(int32_t challengerId, const Text& what, bool isLive) {
   if (challengerId != myPlayerId) AnswerOnce(false);  // refuses the challenge that was shown until now
   myPlayerId = challengerId;
-  myResponse = false;
+  myResponse = false;  // The new challenge has no answer yet.
   myTime = TimeManager::GetTime();
   myGameText->text = what;
   myLiveObj->SetActive(isLive);
@@ -218,7 +220,8 @@ static void MsgPlayerGuildChallenge(Player&, const PlayerGuildChallengeMsg& msg)
 }
 PLAYER_PUSH(PLAYER_BE_GUILD_CHALLENGED, MsgPlayerGuildChallenge)
 
-// The challenge is over, so the player no longer waits. `why` is the key of what he reads, and `window` closes.
+// The challenge is over, so the player no longer waits. `why` is the key of what he reads, and `window` closes. Without
+// `why` he reads nothing, and no window closes.
 static void EndChallenge(PlayerStatus status, std::string_view why = {}, std::string_view window = {}) {
   MeManager::Instance()->CancelPlayerStatus(status);
   if (!WindowManager::Instance() || why.empty()) return;

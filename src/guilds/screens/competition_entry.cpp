@@ -100,7 +100,7 @@ void GameCompetitionItem::Show(CompetitionStatusData status) {
 }
 
 void GameCompetitionItem::Click() {
-  if (!myStatus) return;
+  if (!myStatus) return;  // The server hasn't told yet how the tournament stands.
   if (myStatus == SignUp) return WindowManager::Open<CompetitionPreparePanel>()->Init(myCompetitionId);
   if (myStatus == CompetitionStatus::Started && Competition().PlayerStatus == PlayerCompetitionStatus::Started &&
       Competition().CompetitionId == myCompetitionId)
@@ -154,6 +154,7 @@ void CompetitionPreparePanel::Refresh() {
   bool signedUp = bool(CompetitionTeam());  // Signing up puts the player into a team.
   Parts::Show(myTeamUI, signedUp);
   Parts::Show(myNoticeObj, !signedUp);
+  // One button lies where the other did. A second quick tap must not take back what the first has done.
   SecondTapCover::ShowInSamePlace(*mySignUpBtn->node, !signedUp, *myCancelSignUpBtn->node, signedUp);
 }
 
@@ -301,6 +302,8 @@ Node& CompetitionRulePanel::Add(const Node& shape, std::string_view text) {
   return block;
 }
 
+// The rules are one text. A line in brackets is a heading, and lines that begin with "-" are numbered from 1 under each
+// heading; a "-" alone gets no number. All other lines in between form a paragraph.
 void CompetitionRulePanel::AddRule(std::string_view rule) {
   std::string paragraph;
   int number = 0;

@@ -73,7 +73,8 @@ class CompetitionWinPanel : public CompetitionResultPanel {
   Text Describe(const PlayerCompetitonResult& result) const override;
 };
 
-// The place that the team has won for good ("获得…"), or else how far it has come by now ("进入…").
+// The place that the team has won for good ("获得…"), or else how far it has come by now ("进入…"). At NodeLevel 1 two
+// teams are left, so it has reached the final.
 Text CompetitionWinPanel::Describe(const PlayerCompetitonResult& result) const {
   Text stage = Stage(result, "{0:D2}分区赛");
   if (result.IsEnd || (result.NodeLevel == 0 && !stage.empty()))
@@ -150,7 +151,7 @@ void CompetitionResultUI::Created() {
 }
 
 void CompetitionResultUI::Enabled() {
-  AskAgainWhenBack(*this, &CompetitionResultUI::Enabled);
+  AskAgainWhenBack(*this, &CompetitionResultUI::Enabled);  // if the link is lost before the answer has come
   if (myCompetitionId > 0) OperPlayerCompetitionQuery::QueryTop(myCompetitionId, {this, &CompetitionResultUI::ShowTop});
 }
 
@@ -303,7 +304,7 @@ class CompetitionTopUI : public Component {
 };
 
 void CompetitionTopUI::Enabled() {
-  AskAgainWhenBack(*this, &CompetitionTopUI::Enabled);
+  AskAgainWhenBack(*this, &CompetitionTopUI::Enabled);  // if the link is lost before the answer has come
   Parts::Show(myFriendToggle, false);  // Other lists of the best can show only friends, this one can't.
   OperPlayerCompetitionQuery::QueryTop(myCompetitionId, {this, &CompetitionTopUI::Show});
 }

@@ -206,6 +206,7 @@ void GuildInitPanel::EachFrame() {
   if (auto guild = MeManager::MainGuild(); guild && top && top->node == node) GuildPanel::Enter(guild);
 }
 
+// The link was lost and is back. The answer to a question that was under way then won't come any more.
 void GuildInitPanel::AskAgain() {
   if (myIsWaiting) OnOpen();
 }
@@ -285,7 +286,7 @@ void GuildInvitePanel::Created() {
 }
 
 void GuildInvitePanel::Enabled() {
-  AskAgainWhenBack(*this, &GuildInvitePanel::Enabled);
+  AskAgainWhenBack(*this, &GuildInvitePanel::Enabled);  // if the link is lost before the answer has come
   Show({});
   if (Me().GuildInviteList.empty()) return;
   myEmptyObj->SetActive(false);  // There are invitations, but the server has yet to tell of which guilds.

@@ -202,6 +202,7 @@ void GuildPanel::Created() {
   });
   myEditBtn->OnClick.Add(this, [] { WindowManager::Open<CreateGuildPanel>()->Modifier(); });
   myChallengeBtn->OnClick.Add(this, [this] {
+    // The captain answers a challenge, so a guild without one can't be challenged.
     if (myGuild->CaptainId() != 0) WindowManager::Open<GuildChallengePanel>()->SetTargetGuild(*myGuild);
   });
 }

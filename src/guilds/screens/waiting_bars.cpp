@@ -213,6 +213,7 @@ class TopWaitUIInCompetitionGameCountDown : public TopWaitUI {
 
 void TopWaitUIInCompetitionGameCountDown::EachFrame() {
   auto& game = MeManager::MainGame();
+  // The player has left the match. TopWaitPanel shows the bar again in the next one.
   if (!game) return node->SetActive(false);
   if (!game->Started) return;
   int64_t played = (TimeManager::GetTime() - game->StartTime()) / 1000;

@@ -292,7 +292,7 @@ void RobotAnimator::HandleOnStartClick() {
 void RobotAnimator::PlayAnimation(std::string_view anim, int32_t layer) {
   // While an animation runs on this layer that mustn't be disturbed, no other one is played there.
   if (myMutexAnimation.Get(layer) >= 1) return;
-  myIdleLastTime = 0;
+  myIdleLastTime = 0;  // The next small animation of the idle robot (LateFrame) waits its full time again.
   myAnimator->Play(anim, layer);
 }
 
@@ -338,6 +338,7 @@ Vector3 RobotButton::FingerAt(float depth) {
 
 void RobotHeadButton::HandleOnMouseDown() {
   RobotButton::HandleOnMouseDown();
+  // HandleOnMouseUp tells by these two whether it was a swipe.
   myLastTime = FrameTime::now;
   myFirstTouchPos = FingerAt(kDepth);
 }
@@ -414,7 +415,7 @@ void RobotLightObject::Open(bool animate) {
 void RobotLightObject::PlayAnimation(std::string_view anim) {
   auto animator = node->Get<Animator>();
   if (!animator) return;
-  animator->SetEnabled(true);
+  animator->SetEnabled(true);  // A light that Open has shown without an animation has it off.
   animator->Play(anim);
 }
 
@@ -531,7 +532,7 @@ void RobotSound::Play(const Ref<AudioClip>& clip, float volume) {
   myVolume = volume;
   UpdateVolume();
   myAudioSource->clip = clip;
-  if (myAudioSource->IsEnabled()) myAudioSource->Play();
+  if (myAudioSource->IsEnabled()) myAudioSource->Play();  // It is off without volume.
 }
 
 void RobotSound::Stop() {

@@ -195,7 +195,7 @@ REGISTER_COMPONENT(RobotConsoleCommandButton)
 void RobotTalkText::Prepare() {
   if (!myMultiLanguageKey.empty()) myContent = LanguageManager::GetText(myMultiLanguageKey);
   if (myTalkLength == 0) Measure();  // else the template has set the length
-  // Such a line stands there at once.
+  // A line without a speed isn't typed: it stands there in full from the start.
   if (myTalkSpeed == 0) myTalkIndex = static_cast<float>(myTalkLength);
 }
 
@@ -260,6 +260,7 @@ void RobotTalkText::Display() {
   node->Get<Label>()->text = Format(isWhole ? "{0}" : "{0}\u200B", TextUtils::Shorten(myContent, std::max(shown, 0)));
 }
 
+// Shows the whole line, or with `truncate` all but the tail, of which one character stays.
 void RobotTalkText::StopRepeat(bool truncate) {
   myTalkStart = false;
   myTalkIndex = static_cast<float>(TextUtils::Length(myContent) + (truncate ? 1 - myRepeatLastIndex : 0));
@@ -278,6 +279,7 @@ void RobotPlayerNameText::Prepare() {
 
 void RobotInputText::Prepare() {
   RobotTalkText::Prepare();
+  // The template's text has a {0} where the player's words will stand. None are typed yet.
   myOriginContent = myContent;
   myContent = Format(myOriginContent, "");
   Measure();
@@ -305,7 +307,7 @@ void RobotInputReturn::OnReturn() { node->GetAbove<RobotInputText>()->OnBtnClick
 void RobotInputText::Enter() {
   myEntered = true;
   myInputField->StopEditing();
-  StopRepeat(/*truncate=*/true);  // takes the cursor away
+  StopRepeat(/*truncate=*/true);  // The line's tail is a blank and the cursor. This takes the cursor away.
 }
 
 void RobotInputNameText::Prepare() {
@@ -342,6 +344,7 @@ void RobotInputNameText::DrawName() {
   auto isUsable = [](const Text& name) {
     std::string_view firstHalf = std::string_view(name).substr(0, name.size() / 2);
     bool isOneWordTwice = name == std::string(firstHalf) + std::string(firstHalf);
+    // CheckLength gives an error code, so 0 is good.
     return !isOneWordTwice && !TextUtils::CheckLength(name) && IllegalWordManager::IsValidName(name);
   };
   Text name = NicknameManager::GetRandomName();
@@ -497,6 +500,7 @@ void RobotConsole::OnTalkEnd(bool input) {
     ExitConsole();
 }
 
+// The last line has ended. The page stays open, so that the player can read it, and a tip asks for a button.
 void RobotConsole::SystemPause() {
   LeaveLine();
   OutputTip(*myConsoleSystemPausePrefab);
@@ -532,6 +536,7 @@ void RobotConsoleCommandButton::Created() {
   for (auto& button : myButtons) {
     button->OnTouchDown.Add(this, [this] {
       ++myButtonDownCount;
+      // All of them are held. If one is let go before the delay is over, the console stays closed.
       if (myButtonDownCount == myButtons.Count())
         After(myStartDelay, [] { LobbyRobotScreenUIRoot::Instance()->StartCommand(); });
     });

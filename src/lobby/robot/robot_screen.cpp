@@ -152,6 +152,7 @@ void LobbyRobotScreenUIRoot::StartConsole() {
 
 // Opens the console in which the player types commands. The lower buttons' present state is kept for ExitConsole.
 void LobbyRobotScreenUIRoot::StartCommand() {
+  // A newcomer must give his name first, on a page that has opened by itself. Nor does this replace any other page.
   if (Me().Name.empty() || myCurrentUI) return;
   myPreButtonState = {myRobotController->myBtnLB->enableButton(), myRobotController->myBtnRB->enableButton()};
   auto& light = *RobotLight::Instance();

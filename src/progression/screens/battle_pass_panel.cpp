@@ -245,7 +245,7 @@ void BattlePassPanel::ShowPage(bool second, float position) {
   myCrossSplitLevel = second;
   FitLevelsIntoView();
   myScrollGrid->Init(*myItemPrefab, second ? TrackLength() - FirstPageLength() : FirstPageLength());
-  Layout::RebuildNow(myScrollGrid->node);
+  Layout::RebuildNow(myScrollGrid->node);  // `position` refers to the new width.
   myScrollGrid->MyScrollRect()->SetNormalizedPosition(/*axis=*/0, position);
   myScrollGrid->RefreshGrid();
   OnVisibleItemUpdate();
@@ -262,9 +262,11 @@ void BattlePassPanel::RefreshScrollGrid() {
   }
   auto open = BattleRewardManager::AllCanGetLevels(Me());
   int32_t level = std::min(open.empty() ? Me().BattleLevel() : *open.begin(), TrackLength());
-  mySelectLevel = mySelectIndex = 0;
+  mySelectLevel = mySelectIndex = 0;  // so that SelectReward below fills the preview, even if nothing has changed
   ShowPage(level > FirstPageLength(), /*position=*/0);
   if (open.empty()) level = LevelAt(0);
+  // The page now has its width, from which follows how far it must be scrolled: `beyond` is what the view can't hold of
+  // it, and `before` what lies before the level.
   float beyond = myScrollGrid->node->rect->Width() - myScrollGrid->MyScrollRect()->Viewport()->rect->Width();
   float before = static_cast<float>(level - LevelAt(0)) * (myScrollGrid->cellSize.x + myScrollGrid->spacing.x);
   if (beyond > 0) ShowPage(myCrossSplitLevel, std::clamp(before / beyond, 0.f, 1.f));

@@ -143,7 +143,7 @@ void RankChangePanel::Init(int32_t preRank, int32_t curRank, int32_t preScore, i
   PreScore = preScore;
   CurScore = curScore;
   myInited = true;
-  std::string_view key = "score_protect";
+  std::string_view key = "score_protect";  // Nothing has changed, as a card has saved the player a star.
   if (curRank < preRank)
     key = "rank_down";
   else if (curRank > preRank)
@@ -381,7 +381,7 @@ void RankingPanel::Enabled() {
   ShowTimeLeft();
   myRankSetter->SetRank(Me().Rank, Me().Season);
   myRankStar->Init(Me().Rank, Me().Score());
-  UpdateSeasonAward();
+  UpdateSeasonAward();  // first, as it brings SeasonMaxRank up to date, by which the next line goes
   UpdateRankAward();
 }
 
@@ -393,6 +393,7 @@ void RankingPanel::UpdateSeasonAward() {
 
 void RankingPanel::UpdateRankAward() {
   // Shows the reward that the player can claim, or else that of his next rank. After the last rank nothing is left.
+  // `first`: he has never claimed that rank's reward before. In later seasons it gives another one.
   auto offer = RankReward::FirstClaimable(Me());
   bool canGet = bool(offer.reward), allGet = !canGet && Me().SeasonMaxRank >= Ranks::MaxRank;
   if (!canGet && !allGet) offer = RankReward::ForPlayer(Me(), Me().SeasonMaxRank + 1);
@@ -484,8 +485,8 @@ void RankingHistoryPage::Init(int32_t season, int32_t rank, int32_t score) {
 class RankingHistoryPanel : public Component {
  public:
   void OnOpen() {
-    AskAgainWhenBack(*this, &RankingHistoryPanel::OnOpen);
-    Refresh(/*list=*/{});  // until the reply comes
+    AskAgainWhenBack(*this, &RankingHistoryPanel::OnOpen);  // if the link is lost before the answer has come
+    Refresh(/*list=*/{});                                   // until the reply comes
     OperPlayerGetRankHistory::DoOperation({this, &RankingHistoryPanel::Refresh});
   }
   MESSAGES(OnOpen)

@@ -31,6 +31,7 @@ void RankSetter::ShowEmblem(Picture& image, const Text& sprite) const {
 }
 
 void RankStar::Init(int32_t rank, int32_t allScore, int32_t season) {
+  // A rank of another season has no stars.
   int32_t stars = IsPresent(season) ? PlayerRankManager::CalcRemainScore(rank, allScore) : 0;
   myHugeStar->SetActive(stars > myMaxStar);
   myGrid->SetActive(stars <= myMaxStar);

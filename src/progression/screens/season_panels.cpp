@@ -23,6 +23,7 @@ void NewSeasonParentPanel::Init(const List<Ref<ChestRewardData>>& rewardList, in
   myRewardList = rewardList;
   myPreRank = preRank;
   myPreScore = preScore;
+  // The first of three windows. OnWindowClosed opens the others.
   WindowManager::Instance()->Popup(WindowName::NEW_SEASON_PANEL);
 }
 

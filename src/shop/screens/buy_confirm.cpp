@@ -137,7 +137,7 @@ void SelectCouponPanel::Init(const CollectionInfo& productInfo, const Prices& pr
     myItemList.push_back(item);
     if (index == defIndex) chosen = item;
   }
-  Item_OnClick(chosen);
+  Item_OnClick(chosen);  // null if he uses no coupon
   if (myFreeSize) myFreeSize->ResizeTree();
 }
 

@@ -80,6 +80,6 @@ void ChestRewardDialog::Init(int32_t chest, int32_t count) {
 
 void ChestRewardDialog::HandleOpen() {
   if (!ChestManager::GetChestInfo(myChest)) return;
-  if (IsVoucher(myChest)) return Prompts::CloseWindowOf(*this);
+  if (IsVoucher(myChest)) return Prompts::CloseWindowOf(*this);  // It can't be opened here.
   myRequest.Run([&] { Open(myChest, OperPlayerOpenChest::kNotFromShop, Prompts::WindowCloser(*this)); });
 }

@@ -323,7 +323,7 @@ Routine ChestOpeningPanel::Advance() {
 void ChestOpeningPanel::OpenChest(bool multi) {
   node->Get<Animator>()->Play(myOpenAnim);
   Play(myOpenSound);
-  if (!myChest) return;
+  if (!myChest) return;  // Its model couldn't be loaded.
   if (auto chest = myChest->Get<ChestRewardModel>()) return chest->Open(multi);
 
   // A simple chest only has an animator.
@@ -342,6 +342,7 @@ static void InsertAtRandom(int first, Rewards& list, const Ref<ChestRewardData>&
   list.insert(list.begin() + first + RandomUtils::Below(list.Count() - first), reward);
 }
 
+// Nothing is inserted before the first reward, and nothing behind the second one, which so comes last.
 Rewards ChestRewardPanel::Shuffled(const Rewards& rewardList) {
   Rewards shuffled;
   for (auto& reward : rewardList) InsertAtRandom(shuffled.empty() ? 0 : 1, shuffled, reward);
@@ -475,6 +476,7 @@ class NiuDanRewardPanelBallExit : public Component {
 REGISTER_COMPONENT(NiuDanRewardPanelBallExit)
 REGISTER_COMPONENT(NiuDanRewardPanel)
 
+// The chest's id isn't needed: the balls come out of the machine, and no chest is seen.
 void NiuDanRewardPanel::Init(int32_t, const Rewards& rewardList) {
   myRewardList = KnownRewards(rewardList);
   Begin();
@@ -499,6 +501,7 @@ Routine NiuDanRewardPanel::Show() {
   Play(myOpenSound);
   co_await Seconds(myStartAnimationDuration);
   List<Weak<Node>> slots;
+  // The first child is the hidden template of all others.
   UIUtils::FillList(*myRewardParent->Children().at(0), myRewardList,
                     [&](Node& slot, auto&) { slots.push_back(&slot); });
   for (size_t i = 0; i < slots.size(); ++i) {
@@ -513,7 +516,9 @@ Routine NiuDanRewardPanel::Show() {
 }
 
 Routine NiuDanRewardPanel::RollBallAndShowItem(Ref<ChestRewardData> reward, Weak<Node> itemParent) {
+  // With the cards in myObjs the ball also goes if the window is left before this has ended.
   Weak<Node> ball = myObjs.emplace_back(ItemParts::ShowCopy(myBallExit, myBallExit->Parent()));
+  // A quality without a ball of its own gets the first one.
   ball->Get<NiuDanRewardPanelBallExit>()->Init(
       ItemParts::ValueAt(myBallSprites, myQualities, QualityOf(*reward), myBallSprites[0]));
   co_await Seconds(myBallShowItemTime);

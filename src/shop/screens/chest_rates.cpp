@@ -114,6 +114,7 @@ void NiuDanRewardRatePanel::InitGoldOrPurpleGrid(const ChestManager::Rates& rate
   auto& first = *prizes.begin()->second;
   spliter.GetBelow<Label>()->text =
       LanguageManager::GetText(Format("niudan_rate_title_{0}_{1}", first.CollectionType, first.Quality));
+  // The first child is the hidden template of all others.
   UIUtils::FillList(*grid.Children().at(0), prizes, [&](Node& row, auto& prize) {
     auto& [pack, item] = prize;
     row.Get<ChestRewardRateItem2>()->Init(item->Id, rateDict.at(pack), ColorOf(pack));

@@ -176,7 +176,7 @@ void DailyProductPanel::FollowPlayer() {
 void DailyProductPanel::SwitchToTab(const Text& tab) {
   auto found = myTabGroup->Child(tab);
   if (!found) return;
-  found->SetActive(true);
+  found->SetActive(true);  // The tab of the black market was hidden before the player could buy there.
   myGroup->SetCurrentSelect(found.get());
 }
 
@@ -265,6 +265,7 @@ void DailyProductPanel::AddCell(const Text& type, const SlotRule& rule) {
   if (id == 0) return;
   auto& info = ItemParts::InfoOf(id);
   bool isSold = rule.SellLimit && Me().DailyProductSellState.Get(type).contains(rule.SlotId);
+  // A product that is sold out, or that the player has already, gets a cell without a price.
   if (isSold || !DailyProductManager::IsOnSaleTo(Me(), info)) {
     auto& shape = isSold ? mySelloutPrefab : myExistPrefab;
     return ItemParts::ShowCopy(shape, myGrid)->Get<DailyProductSelloutUI>()->Init(id);

@@ -68,6 +68,7 @@ void NiuDanWKDisplay::Init(int32_t celId) {
     else
       LogUtils::Error("colList.Count != 1");
   }
+  // The first child is the hidden template of all others.
   UIUtils::FillList(*myPurpleKitParent->Children().at(0), purple,
                     [](Node& view, auto& kit) { view.Get<NiuDanWKDisplayItem>()->Init(*kit, UIUtils::PosType::Left); });
 }
@@ -109,6 +110,7 @@ void BuyNiuDanSubPanel::Created() {
   auto refresh = [this] {
     if (IsActive() && myCelId != 0 && MeManager::MainPlayer()) Init(myCelId);
   };
+  // After a draw the guaranteed prize is nearer.
   MyEventManager::OnNiuDanRewardPanelClose.Add(this, refresh);
   MeManager::Instance()->OnPlayerUpdate.Add(this, refresh);
 }
@@ -120,6 +122,7 @@ void BuyNiuDanSubPanel::Init(int32_t celId) {
   myTime->text = LanguageManager::TextOrItself(CelebrationManager::GetInfo(celId)->TimeDesc);
   UIUtils::FillList(*myOpenBtnParent->Children().at(0), chest.OpenCounts,
                     [&](Node& button, int32_t count) { button.Get<ProductChestBtn>()->Init(chest, count); });
+  // Each event's chest should have a guaranteed prize (BaoDi). The page also works without one.
   if (!InitBaoDi(chest)) LogUtils::Error("InitBaoDi failed!");
   if (MainPrizeOf(config).CollectionType == CollectionType::WeaponKit) myWKDisplay->Init(celId);
 }

@@ -72,6 +72,7 @@ void PromotionGiftBtn::UpdateEffectVisible() {
   myLastPosition = node->Position();
   auto mask = node->GetAbove<Mask>();
   if (!mask) return;
+  // Corner 0 is the lower left one, 2 the upper right one.
   auto own = node->rect->WorldCorners(), list = mask->node->rect->WorldCorners();
   Parts::Show(myEffect,
               own[0].x <= list[0].x && own[2].x >= list[2].x && own[0].y >= list[0].y && own[2].y <= list[2].y);
@@ -235,6 +236,7 @@ void PromotionGiftBannerBase::SetReward(int32_t rewardId) {
     view->Get<CollectionItemUI>()->Init(id, count, /*showRedPoint=*/true);
     view->Get<CollectionItemUI>()->SetClickShowDesc();
   };
+  // The first child is the hidden template of all others.
   UIUtils::FillList(*myRewardParent->Children().at(0), reward ? *reward : Reward(), fill);
 }
 

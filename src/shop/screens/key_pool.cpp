@@ -33,6 +33,7 @@ static void PlayGain(AttractEffect& effect, float perPiece, Node& target) {
   if (!recorder.myKeyPoolUpdated) return;
   recorder.myKeyPoolUpdated = false;
   int pieces = std::max(1, ClampTo<int>(recorder.myKeyPoolAdd / perPiece));
+  // They burst out of the target and fall back to it.
   effect.Play(pieces, &target, target);
 }
 
@@ -151,7 +152,7 @@ REGISTER_COMPONENT(KeyPoolItemProgressUI)
 
 void KeyPoolItemProgressUI::HandlePlayerUpdate() {
   Me().OnKeyPoolUpdate.Add(this, [this](auto&&...) {
-    StopPlay();
+    StopPlay();  // Keys may still fly for an earlier gain.
     PlayAnim();
     UpdateProgress();
   });
@@ -282,6 +283,7 @@ void KeyPoolSlider::SetValue(float val, float val2) {
   Value = val;
   Value2 = val2;
   if (!myRenderer || !myRenderer2) return;
+  // The gauge's shader learns by the texture's offset how full it is: empty at myStartOffset, full at myEndOffset.
   auto fill = [this](Renderer& gauge, float share, Color color) {
     gauge.OwnMaterial()->SetTextureOffset("_MainTex",
                                           myStartOffset + (myEndOffset - myStartOffset) * std::clamp(share, 0.f, 1.f));

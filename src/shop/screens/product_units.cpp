@@ -65,6 +65,7 @@ void PriceText::Created() {
   if (!ContentText) ContentText = node->GetBelow<Label>(/*includeInactive=*/true);
 }
 
+// An item that is sold for neither currency leaves the text as it was.
 void PriceText::Init(int32_t id) {
   for (auto currency : {PlayerItemType::Money, PlayerItemType::Diamond}) {
     if (int32_t price = ActivityManager::Instance()->GetPrice(id, currency); price >= 1) {

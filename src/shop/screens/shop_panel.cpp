@@ -129,6 +129,9 @@ Node* ShopRecommendPanel::ShowBanner(const Text& goName, const Text& banner) {
 }
 
 void ShopRecommendPanel::AddPromotionGifts() {
+  // Each of these shows the banner of one kind of gift, and returns it to be put in order with the others. They return
+  // null if the gift has no product or the banner no template. The last two values that `newHero` gets are for the
+  // lobby's button, which all new heroes share.
   auto newHero = [this](const NewHeroPromotionGiftInfo& info, int64_t expireTime, int32_t, int32_t) {
     auto* banner = AddPromotionGiftBanner("newHero", info, expireTime, ItemParts::Name(info.HeroId));
     if (banner) {

@@ -245,7 +245,7 @@ void PrivateChatContent::ShowLog() {
 void PrivateChatContent::LineCame(const Ref<PlayerChatPrivateChatInfo>& line) {
   if (!IsActive() || !myPlayerInfo || (line->From != myPlayerInfo->Id && line->Sender != myPlayerInfo->Id)) return;
   auto& chat = *ChatPrivateManager::Instance();
-  chat.ReadMsg(line->From);
+  chat.ReadMsg(line->From);  // He sees it already. For a line of his own this does nothing.
   myList->AddLines(1, chat.GetMessage(myPlayerInfo->Id).Count());
 }
 

@@ -211,6 +211,8 @@ void FriendsPageControl::ShowFriends(FriendState state, bool keepsSelected) {
   auto show = [=, this](const PlayerInfos& infos) {
     myFriendsList->ShowUnits(infos, myState == Fans);
     auto selected = [&](auto& info) { return mySelectPlayer && info->Id == mySelectPlayer->Id; };
+    // In the same list the selected player stays selected even if he isn't on this page. In another one he must be
+    // there.
     bool isSameList = !std::exchange(myAsksForOther, false);
     SetSelectedPlayer(isSameList || std::ranges::any_of(infos, selected) ? mySelectPlayer : nullptr);
   };
@@ -393,7 +395,8 @@ class TeamFriendsBar : public Component {
 void TeamFriendsBar::Enabled() {
   myGuildTab->SetActive(bool(MeManager::MainGuild()));
   After(0, [this] {
-    // By now Started has chosen the first tab.
+    // By now Started has chosen the first tab. A chosen tab is hidden if it is the guild's, and the player has left his
+    // guild since.
     auto* tab = myTabGroup->CurrentSelect();
     if (tab && !tab->IsActiveSelf()) return myTabGroup->SetCurrentSelect(myBothFollowTab.get());  // which calls Show
     Show(tab);

@@ -71,6 +71,7 @@ void SendGiftPanel::OnOpen() {
 
 void SendGiftPanel::OnFillItem(int index, Node& row) {
   int32_t id = Me().GetCollectionData(canSendCollections[index])->Id;
+  // Once so many are selected as can be sent together, only these can still be clicked, to be taken out again.
   bool selected = selectIndexes.contains(index);
   row.Get<SendGiftItem>()->Init(id, selected, selected || !SelectFull(), {this, [this, index] { OnItemClick(index); }});
 }

@@ -41,7 +41,7 @@ void ItemUnit::FillList(const Mail& mail, int maxItems) {
   int placesLeft = maxItems;
   for (auto [id, count] : mail.ItemDict) {
     if (placesLeft <= 0) break;
-    --placesLeft;
+    --placesLeft;  // Items that this client doesn't know count, too, but aren't shown.
     if (CollectionManager::GetCollectionInfo(id)) shown[id] = count;
   }
   UIUtils::FillList(*this, shown, [](ItemUnit& unit, auto& item) {

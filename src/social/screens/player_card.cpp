@@ -196,6 +196,7 @@ void PlayerInfoPanel::OnUnShieldBtnClick() {
   OperPlayerUnShield::DoOperation(myPlayerInfo->Id, {myShown.CurrentOwner(), [this] { SetBlocked(false); }});
 }
 
+// What the card knows of the other player's doings may be old, so the server is asked first.
 void PlayerInfoPanel::OnChallengeClick() {
   auto known = [this](const PlayerInfoGetStatusResponse& rep) {
     auto status = rep.StatusDict.Get(myPlayerInfo->Id);

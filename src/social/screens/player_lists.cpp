@@ -50,6 +50,7 @@ void PlayerLocationNearItem::Fill(const Ref<PlayerBriefInfo>& info, const Player
 
 void PlayerLocationNearItem::HandleOnClick() {
   if (IsMe()) return;
+  // On the card he can follow the other player, or cease to. This row then shows it as well.
   auto listen = [this](PlayerInfoPanel& card) {
     card.OnFollowStatusChanged.Add(myShown.CurrentOwner(),
                                    [this, id = myPlayerInfo->Id](int32_t playerId, bool followed) {
@@ -86,6 +87,8 @@ void NearListPanel::Created() {
     auto& [info, near] = myShowList[index];
     row.Get<PlayerLocationNearItem>()->Fill(info, *near, myFollowList.contains(info->Id));
   });
+  // The player has begun or ceased to follow somebody, also by a row of this list. `Follower` names the list of those
+  // whom he follows.
   MyEventManager::OnFriendAdd.Add(this, [this](auto& item, FriendState state) {
     if (state != FriendState::Follower) return;
     myFollowList.push_back(item->PlayerId);
@@ -113,7 +116,7 @@ void NearListPanel::Permitted(const Text&, bool allow, bool shouldShowReason) {
 }
 
 void NearListPanel::AskWhoIsNear() {
-  AskAgainWhenBack(*this, &NearListPanel::AskWhoIsNear);
+  AskAgainWhenBack(*this, &NearListPanel::AskWhoIsNear);  // if the link is lost before the answer has come
   Run(Fetch());
 }
 
@@ -190,7 +193,7 @@ class PlayerBlockListPanel : public Component {
 };
 
 void PlayerBlockListPanel::OnOpen() {
-  AskAgainWhenBack(*this, &PlayerBlockListPanel::OnOpen);
+  AskAgainWhenBack(*this, &PlayerBlockListPanel::OnOpen);  // if the link is lost before the answer has come
   myScrollGrid->Clear();
   blockInfoList.clear();
   myEnptyObj->SetActive(false);
@@ -213,7 +216,7 @@ void PlayerBlockListPanel::Load(const List<int32_t>& blockIdList, int32_t from) 
   auto ended = [=, this](const Ref<PlayerInfoGetResponse>& rep) {
     for (int32_t id : request->IdList)
       if (rep && rep->InfoList.contains(id)) blockInfoList.push_back(rep->InfoList.at(id));
-    Load(blockIdList, to);
+    Load(blockIdList, to);  // the next batch, or the end
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_INFO_GET, request,
                           Callback<void(const Ref<PlayerInfoGetResponse>&)>(myLoad.CurrentOwner(), ended));

@@ -72,7 +72,7 @@ void AccusationPanel::Begin(Callback<void()> callback) {
 void AccusationPanel::HandleOnClick() {
   auto* chosen = myToggleGroup->ChosenToggle();
   if (!chosen) return Prompts::Tell("select_accusation_type");
-  mySubmitBtn->interactable = false;
+  mySubmitBtn->interactable = false;  // until the window opens again, as its answer closes it
   auto submitted = [close = Prompts::WindowCloser(*this), gameId = myGameId, name = myPlayerName,
                     done = myCallback](int32_t errCode) {
     // Keeps the match as evidence for the staff, even if the report was refused.

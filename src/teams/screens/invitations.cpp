@@ -187,6 +187,7 @@ void InviteBtn::RefreshButtonState() {
 
 void InviteBtn::InviteBtnClickHandler() {
   auto invited = [row = Weak<InviteBtn>(this), id = myPlayerId] {
+    // RefreshButtonState counts from this time until the same player can be invited again.
     KeyValueStore::SetText(LastInviteKey(id), ToText(TimeManager::GetTime()));
     if (row) row->RefreshButtonState();
     SecondTapCover::Start();  // The button has gone, and below it lies the friend's row.

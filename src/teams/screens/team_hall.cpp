@@ -242,6 +242,7 @@ void TeamHallPanel::RefreshFilterDisplay() {
   bool allGames = filter.classIdList.size() == TeamFilterPanel::CalcValidGameClassIds(filter.typeList).size();
   myGameIconsParent->SetActive(!allGames);
   if (!allGames) {
+    // The first child is the hidden template of all others.
     UIUtils::FillList(*myGameIconsParent->Children().at(0)->Get<GameIcon>(), filter.classIdList,
                       [](GameIcon& icon, int32_t id) { icon.Init(id); });
   }

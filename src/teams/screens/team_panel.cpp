@@ -141,6 +141,7 @@ void TeamSubMenu::Init(TeamPanel& teamPanel, TeamCharacterItem& item) {
   bool canChange = !myRow->RowComplete;  // The leader of the player's side hasn't confirmed yet who plays.
   bool canKick = SidesHaveLeaders(team) ? LeadsOwnSide(team) && canChange && ownSide : LeadsTeam(team);
   Parts::Show(myKickBtn, taken && canKick);
+  // A robot can't be asked for its seat.
   Parts::Show(myExchangeBtn, human && canChange && (ownSide || team.GameListConfig()->TeamAllowSwitchFaction));
   Parts::Show(myAddFriendBtn, human);
 }
@@ -183,6 +184,7 @@ void TeamSubMenu::AddFriendBtnHandler() {
 void TeamAddAudienceBtn::Init(const Team& team) {
   node->SetActive(team.CanHasAudience());
   bool leads = LeadsTeam(team), open = team.HasAudienceRow();
+  // One button lies where the other did. A second quick tap must not take back what the first has done.
   SecondTapCover::ShowInSamePlace(*myLeaderOpen, leads && !open, *myLeaderClose, leads && open);
   Parts::Show(myTeamView, !leads && open);
 }
@@ -261,7 +263,7 @@ void TeamPanel::Started() {
 void TeamPanel::Disabled() {
   myShown.DropCallbacks();
   for (auto& [playerId, bubble] : myBubbleDict) bubble->Hide();
-  myOpenTeamHallPanelOnClose = false;
+  myOpenTeamHallPanelOnClose = false;  // The hall sets it anew each time that it opens this window.
 }
 
 void TeamPanel::Listen() {
@@ -653,7 +655,7 @@ void TeamPanel::HandleOnDismissed(const Text&, bool immediate) {
 // up in between. If the match doesn't come, the window closes.
 Routine TeamPanel::CloseUnlessCovered() {
   co_await Seconds(kReadDelay);
-  co_await Until([] { return MeManager::Instance()->GameServerPort == 0; });
+  co_await Until([] { return MeManager::Instance()->GameServerPort == 0; });  // 0: the player has no match.
   Close();
 }
 
