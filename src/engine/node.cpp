@@ -284,7 +284,8 @@ Node* Node::CopyTree() const {
       if (!other->myDoomed) ++index;
     }
     auto& copies = component->node->myCopy->myComponents;
-    reference = index < copies.size() ? Weak<Component>(copies[index].get()) : Weak<Component>();
+    bool wasCopied = !component->myDoomed && index < copies.size();
+    reference = wasCopied ? Weak<Component>(copies[index].get()) : Weak<Component>();
   };
   for (auto* original : copied) {
     for (auto& component : original->myCopy->myComponents) {
