@@ -475,7 +475,8 @@ static void UpgradePool(Player& player, int32_t& level, int32_t highestLevel, co
   Require(level < highestLevel, ErrCode::PLAYER_ESS_POOL_MAX_LEVEL);
   Require(player.PlayerItemGet(levelInfo.CostType) >= levelInfo.Cost, ErrCode::PLAYER_ESS_POOL_COST);
   TakeCurrency(player, levelInfo.CostType, levelInfo.Cost, Source::EssPoolUpgradeCost);
-  player.SetEssencesPool(player.EssencesPool());  // What it holds now was made at the old level.
+  // The getter adds what the pool has made since it was last set. That must be stored before the level changes.
+  player.SetEssencesPool(player.EssencesPool());
   ++level;
 }
 

@@ -77,6 +77,7 @@ class Grass : public Area {
 
     constexpr float kFadeTime = 0.5f;  // Clients still show it for this time.
     entity.To<GrassEntity>().DestroyTime = info.DestroyTime;
+    // If the grass has been removed before, Remove does nothing.
     match.After(info.DestroyTime + kFadeTime, [this] { this->match.Remove(*this); });
   }
 

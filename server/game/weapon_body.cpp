@@ -410,7 +410,8 @@ void WeaponBody::BringAnother() {
 
 float WeaponBody::HitRadius() const { return IsOnGround() ? info.PhyInfo.To<PhyCircleInfo>().Radius : 0; }
 
-// Only weapons that can be broken are hit. Their quality is what others have as health.
+// Only weapons that can be broken are hit. Their quality is what others have as health. No cure comes here, as cures
+// are for friends, and a weapon counts as everybody's foe.
 void WeaponBody::TakeBlow(const Blow& blow) {
   if (gone || match.peace) return;
   int32_t damage = std::min(blow.DamageOrCure(BattleProps()), self.Quality);

@@ -128,6 +128,7 @@ void ChildProtectManager::TellIfAway() {
 
 // ---- the warning
 
+// Runs when the component starts, and whenever the client gets a new record of the player, to which nobody listens yet.
 void ChildProtectWarningUI::HandlePlayerUpdate() {
   auto& player = Me();
   player.OnChildProtect.Add(this, &ChildProtectWarningUI::HandleChildProtect);

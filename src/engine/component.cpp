@@ -89,7 +89,7 @@ void WorldLists::UpdateActivity(const std::vector<Component*>& components) {
     if (active) {
       if (traits.eachFrame) Enter(eachFrame, component.get(), component->myFrameIndex);
       if (traits.lateFrame) Enter(latePass, component.get(), component->myLateIndex);
-      if (!component->myStarted) toStart.push_back(component);
+      if (!component->myStarted) toStart.push_back(component);  // Even if it is listed twice, it starts once.
       Guard([&] { component->Enabled(); });
       bool isStillActive = component && component->myActive;
       if (traits.resized && isStillActive && component->node->rect) Guard([&] { component->Resized(); });

@@ -129,6 +129,8 @@ struct NetListener::Acceptor : std::enable_shared_from_this<Acceptor> {
     return peer;
   }
 
+  // Takes no more clients. An open link over TCP ends when its peer is destroyed (~FramedConnection). Those over KCP
+  // lose the port that they share.
   void Close() {
     std::error_code ignored;
     acceptor.close(ignored);

@@ -118,6 +118,7 @@ Vector3 FollowCameraController::GlideTarget(Vector3 target) {
 // seconds.
 float FollowCameraController::GlideDistance(float wanted) {
   constexpr float kSame = 0.1f;
+  // `myDistStart` tells whether the camera glides now. `myCurDist` is 0 until it has its first distance.
   if (!myDistStart || std::abs(myTargetDist - wanted) > kSame) {
     myDistStart = myAllowSmoothMove && myCurDist != 0 && std::abs(wanted - myCurDist) > kSame;
     if (!myDistStart) {

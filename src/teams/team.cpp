@@ -69,7 +69,8 @@ void Team::RemoveMember(int32_t playerId) {
     seat.playerInfo->TeamId = 0;
     seat.row->PlayerDict.erase(seat.index);
   }
-  // The first member who isn't a robot leads the team from now on.
+  // RowLeaderId stays: where sides have leaders, the team ends when one of them leaves (EndsWithout).
+  // The first member who isn't a robot leads the team from now on, even if he is in the audience.
   if (playerId != TeamLeaderId) return;
   auto members = Members();
   auto heir = std::ranges::find_if(members, [](auto& member) { return !member->IsRobot; });

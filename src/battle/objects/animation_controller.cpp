@@ -14,6 +14,7 @@ REGISTER_COMPONENT(AnimationControllerBase)
 void AnimationControllerBase::Created() {
   CharacterPart::Created();
   if (!myAnimator) myAnimator = node->GetBelow<Animator>(/*includeInactive=*/true);
+  // An empty list isn't absent: with "myParamBool": [] a template says that there are no bool parameters.
   if (!myParamBool.IsAbsent() || !myAnimator || !myAnimator->table) return;
   // A template that lists no bool parameters means all that it doesn't list as numbers.
   for (auto& [name, value] : myAnimator->table->parameters)

@@ -9,7 +9,7 @@ class AnimationControllerBase : public CharacterPart {
   float myStandardRunSpeed = 2;          // world units per second at which the run's animation plays at its own pace
   float myExplosiveDieLocalPercent = 0;  // chance of the explosive death when nothing explodes, as a share
   Weak<Animator> myAnimator;             // the first below it, unless it is set
-  List<Text> myParamBool;                // empty: all parameters that the next two lists leave
+  List<Text> myParamBool;                // absent: all parameters that the next two lists leave
   List<Text> myParamInt = {"weapon", "turn_dir"}, myParamFloat = {"run_blend"};
   Text myAnimPostfix;  // pose that an effect imposes: what is added to the names of animations
   int32_t myAnimIndex = 0;

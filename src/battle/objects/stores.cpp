@@ -146,7 +146,8 @@ void ManualStore::DoStart() {
     myRenderer->materials = faction == MeManager::Faction() ? myFriendMats : myEnermyMats;
 }
 
-// A character has come in. The store's keeper turns to him, and sometimes says something.
+// The player's own character has come in; others aren't noticed. The store's keeper turns to him, and sometimes says
+// something.
 void ManualStore::EnterStore() {
   auto character = MeManager::MainCharacter();
   if (myFollowRot && character && !MeManager::Instance()->IsObserve && !myFollow.IsRunning())

@@ -438,7 +438,8 @@ void EndNamedTrigger::OnTriggerStart() {
   EndAndDestroy();
 }
 
-// Destroys the effect's parent object. The effect itself runs on until somebody ends it.
+// Destroys the effect's parent object. The effect itself runs on, as its template says when it ends: for example by a
+// TimeToLiveTrigger beside this one.
 struct DestroyParentTrigger : BaseTrigger {
   void OnTriggerStart() override;
   COMPONENT(DestroyParentTrigger, BaseTrigger)

@@ -88,7 +88,8 @@ bool AlphaTrigger::Fade(float from, float to, float seconds) {
   float step = seconds > 0 ? FrameTime::delta / seconds : 1;
   if (run.time == goal) return true;
   run.time += std::clamp(goal - run.time, -step, step);
-  // Red, green and blue of one half leave the see-through material as it is.
+  // The see-through material doubles all four values. So a colour of one half changes nothing, and an opacity of one
+  // half is solid.
   SetAll(&TransparentObject::SetColor, {0.5f, 0.5f, 0.5f, std::lerp(from, to, run.time) / 2});
   return run.time == goal;
 }

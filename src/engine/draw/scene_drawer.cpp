@@ -153,7 +153,9 @@ void SceneDrawer::Draw(const Ref<Mesh>& mesh, const Matrix4& toWorld, std::span<
       KeptScene::Shadows shadows{.casts = isCaster, .takes = isInPicture && TakesShadows(shader)};
       item.body = myKeptScene.AddBody(*mesh, isNew, toWorld, material, own, look.color, shadows);
     }
-    // What has faded away costs as much as what is seen.
+    // What has faded away would cost as much as what is seen. It is skipped only if it surely leaves no trace: a body
+    // that is `frontOnly` still hides what lies behind it, and another surface may have an opacity of its own.
+    // KeptScene got it above nevertheless, as it compares the bodies of two frames one by one.
     bool isUnseen = !isSolid && !shader.frontOnly && look.color.a <= 0 && shader.surface == PlainSurface();
     if (isUnseen) continue;
     if (isCaster) myCasters.emplace_back(item).mesh = casting;

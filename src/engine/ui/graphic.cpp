@@ -82,6 +82,7 @@ void Label::Paint(Painter& painter, const Rect&) {
 
 void Label::LateFrame() {
   // When a member changes that decides how much room the text needs, the groups around it are laid out anew.
+  // Font, padding and italic aren't among them, as they are set before the first frame and stay.
   size_t hash = std::hash<std::string_view>()(text);
   for (float number : {size, outlineWidth, lineSpacing, fitMin, static_cast<float>(role), static_cast<float>(wrap),
                        static_cast<float>(bold), static_cast<float>(markup)})

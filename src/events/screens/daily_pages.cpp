@@ -74,7 +74,7 @@ void CelebrationSignInItem2::SetReward(int32_t id, int32_t amount) {
 }
 
 void CelebrationSignInItem2::SetStatus(int32_t status) {
-  ShowStatus(status, Weak<Node>(), myCanGetGos, myAlreadySignIn);
+  ShowStatus(status, /*locked=*/Weak<Node>(), myCanGetGos, myAlreadySignIn);
   for (auto& part : myAlreadyGetGray) SetGray(*part, status == RewardStatus::Claimed);
 }
 

@@ -158,7 +158,7 @@ void CelebrationChargeRewardPanel2::RefreshImpl() {
     ChildAt(myGou2, i).SetActive(total >= steps[i].ChargeAmount);
     auto& cell = ChildAt(myRewards, i);
     SetGray(cell, statuses[i] == RewardStatus::Locked);
-    ShowStatus(statuses[i], Weak<Node>(), List<Weak<Node>>{cell.Child("btn"), cell.Child("effect")},
+    ShowStatus(statuses[i], /*locked=*/Weak<Node>(), List<Weak<Node>>{cell.Child("btn"), cell.Child("effect")},
                Weak(cell.Child("gou")));
   }
   bool isTurning = !waitCollectionList.empty();  // The wheel is drawn anew when it has shown what the player wins.
@@ -253,7 +253,7 @@ void GrowthFundRewardItem::Init(const Ref<CelebrationInfo>& cel, int32_t index) 
 
 void GrowthFundRewardItem::SetStatus(int32_t status) {
   myCanReward = status == RewardStatus::Claimable;
-  ShowStatus(status, Weak<Node>(), myCanRewardObjs, myRewardedObjs);
+  ShowStatus(status, /*locked=*/Weak<Node>(), myCanRewardObjs, myRewardedObjs);
   myIcon->color = status == RewardStatus::Claimed ? myRewardedColor : myOriginColor;
   myRewardedTweener->SetEnabled(myCanReward);  // It moves the item for as long as the player can claim it.
   if (!myCanReward) return myRewardedTweener->node->SetLocalRotation(Quaternion::Identity());

@@ -54,6 +54,7 @@ void BattleRewardItem::Created() {
   myGetBtn->OnClick.Add(
       this, [this] { myRequest.Run([&] { OperPlayerGetBattleReward::DoOperation(myBattleLevel, OnStateUpdate); }); });
   for (int i = 0; i < myRewardUnits.Count(); ++i) {
+    // A tap on the reward that is chosen already switches its toggle off. The panel then switches it on again.
     myRewardUnits[i]->node->Get<Toggle>()->OnValueChanged.Add(this, [this, i](bool) {
       if (!myShowing) OnSelectReward(myBattleLevel, i);  // else the panel has set the toggle, not the player
     });

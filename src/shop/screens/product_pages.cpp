@@ -64,10 +64,12 @@ void BuyHeroPanel::Refresh() {
   auto isOwned = [](auto& info) { return ItemState::IsOwned(Me(), *info); };
   Collections offers;
   for (auto type : myTypes) {
+    // CanBuyNow only asks whether the item is for sale, so those that the player has are in the list, too.
     for (auto& info : CollectionManager::GetCollectionsByType(type))
       if (!info->Price.empty() && ItemState::CanBuyNow(*info)) offers.push_back(info);
   }
   Sort(offers, [&](auto& a, auto& b) { return isOwned(a) < isOwned(b); });
+  // Cells that are left over are hidden and not destroyed, so that a longer list can use them again.
   UIUtils::InitListItems(
       offers, *myGrid, *myPrefab, /*deleteRedundantChildren=*/false, [&](Node& cell, int, auto& info) {
         // A cell has room for one price. The player chooses the currency later, when he buys.

@@ -121,7 +121,7 @@ void ChatMessageUnitWrap::Fill(const ChatMessageInfo& info) {
   for (auto& layout : myUnits) layout->node->SetActive(layout == &unit);
   unit.Fill(info);
   EnableClickExt(unit, info);
-  // The size is taken last, when the frame has its layout, and the layout its final text.
+  // `myWrap` becomes as large as the layout that is shown. Resize comes last, as it measures the final text.
   myWrap->SetChild(unit.node);
   unit.Resize();
 }

@@ -64,7 +64,7 @@ void QRCodeIcon::Created() {
 void QRCodeIcon::Save() {
   auto png = QRCodeUtils::Encode(myContent, QRCodeUtils::kSide, QRCodeUtils::kSide).Png();
   WindowManager::Open<SharePanel>()->Init([png](const Text& channel) {
-    DeviceManager::Instance().ShareImage(channel, png, png, /*userData=*/"", /*callback=*/{});
+    DeviceManager::Instance().ShareImage(channel, png, /*thumbData=*/png, /*userData=*/"", /*callback=*/{});
   });
 }
 

@@ -19,8 +19,8 @@ Node& IdleItems::TakeOrCreate(const Node& shape, Node& parent, bool tell) {
   return *item;
 }
 
-// A row on which a finger lies isn't taken back, as its tap could then reach another item. It is destroyed once the
-// finger is lifted (engine/ui/clicks.h).
+// A row isn't taken back while a finger lies on it or on a button in it, as the tap could then reach another item. It
+// is destroyed once the finger is lifted (engine/ui/clicks.h).
 void IdleItems::GiveBack(Node& item, bool tell) {
   bool isIdle = std::any_of(myItems.begin(), myItems.end(), [&](auto& idle) { return idle == &item; });
   if (isIdle || Clicks::KeepIfPressed(item)) return;

@@ -31,6 +31,7 @@ void LinkImageText::BuildOutput(std::string_view rest) {
     Append(rest.substr(0, open));
     std::string_view tag = rest.substr(open, close + 1 - open);
     rest.remove_prefix(close + 1);
+    // The tags that stay in the output count with all their letters, as they do in the layout's Characters().
     int textLength = TextUtils::Length(m_OutputText);
     if (tag.starts_with("<quad ")) {
       AddNamed(tag);

@@ -346,6 +346,7 @@ void WindowManager::LayOut() {
   bool isUncovered = true;  // down to the topmost fullscreen window
   for (auto& window : std::views::reverse(windows)) {
     if (!window) continue;
+    // A window with this component is hidden while another page lies over it, and opens anew afterwards.
     bool hidesBelowOthers = bool(window->node->Get<HidesBelowOthers>());
     bool isShown = isUncovered && (!hidesBelowOthers || window.get() == GetTopPage());
     bool opensAnew = hidesBelowOthers && isShown && !window->node->IsActiveSelf();
