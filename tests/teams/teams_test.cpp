@@ -47,6 +47,13 @@ struct Teams : ClientTest {
     fill(*req);
     return req;
   }
+  void IsInvitedBy(OtherClient& other) {
+    other.SendRequest(ReqType::PLAYER_TEAM_CREATE,
+                      Make<PlayerTeamCreateRequest>([](auto& req) { req.GameClassId = 1; }));
+    other.SendRequest(ReqType::PLAYER_TEAM_INVITE,
+                      Make<PlayerTeamInviteRequest>([](auto& req) { req.TargetPlayerId = Me().Id; }));
+    ASSERT_TRUE(WaitFor("InvitePanel"));
+  }
   void ClickSeat(std::string_view grid, size_t index) {
     ASSERT_TRUE(WaitFor(grid));
     Click(*FindVisible(grid)->Children().at(index));
@@ -76,10 +83,7 @@ TEST_F(Teams, ThreeClicksAskForAMatch) {
 TEST_F(Teams, TwoClientsInviteSwapGetReadyAndChangeTheirLeader) {
   ASSERT_TRUE(EnterLobby());
   OtherClient other(*this, "other");
-  other.SendRequest(ReqType::PLAYER_TEAM_CREATE, Make<PlayerTeamCreateRequest>([](auto& req) { req.GameClassId = 1; }));
-  other.SendRequest(ReqType::PLAYER_TEAM_INVITE,
-                    Make<PlayerTeamInviteRequest>([](auto& req) { req.TargetPlayerId = Me().Id; }));
-  ASSERT_TRUE(WaitFor("InvitePanel"));
+  ASSERT_NO_FATAL_FAILURE(IsInvitedBy(other));
   EXPECT_EQ(MeOnServer().RecentlyPlayerList, List{other.id});
   EXPECT_EQ(server.GetPlayer(other.id).RecentlyPlayerList, List{Me().Id});
   Wait(0.5);
@@ -145,10 +149,7 @@ TEST_F(Teams, WhoAcceptsTooLateStaysInHisTeam) {
 TEST_F(Teams, AnInvitationStaysAboveTheOwnTeamAndBothMayAccept) {
   ASSERT_TRUE(EnterLobby());
   OtherClient other(*this, "other");
-  other.SendRequest(ReqType::PLAYER_TEAM_CREATE, Make<PlayerTeamCreateRequest>([](auto& req) { req.GameClassId = 1; }));
-  other.SendRequest(ReqType::PLAYER_TEAM_INVITE,
-                    Make<PlayerTeamInviteRequest>([](auto& req) { req.TargetPlayerId = Me().Id; }));
-  ASSERT_TRUE(WaitFor("InvitePanel"));
+  ASSERT_NO_FATAL_FAILURE(IsInvitedBy(other));
   OperPlayerTeamCreate::DoOperation(/*gameClassId=*/1, GameListType::Joy, /*entryId=*/-1, kAnyFaction, /*costId=*/0);
   ASSERT_TRUE(WaitFor("TeamPanel/StartBtn"));
   Wait(0.5);
@@ -174,9 +175,7 @@ TEST_F(Teams, WhoAcceptsAnInvitationAboveAPrizeSeesThePrizeInTheTeam) {
   ASSERT_TRUE(WaitFor("CompetitionRewardPanel"));
 
   OtherClient other(*this, "other");
-  other.SendRequest(ReqType::PLAYER_TEAM_CREATE, Make<PlayerTeamCreateRequest>([](auto& req) { req.GameClassId = 1; }));
-  other.SendRequest(ReqType::PLAYER_TEAM_INVITE,
-                    Make<PlayerTeamInviteRequest>([](auto& req) { req.TargetPlayerId = Me().Id; }));
+  ASSERT_NO_FATAL_FAILURE(IsInvitedBy(other));
   Click("InvitePanel/AcceptBtn");
   EXPECT_TRUE(WaitFor("CollectionRewardDialog"));
   Wait(0.5);
