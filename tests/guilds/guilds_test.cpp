@@ -218,6 +218,7 @@ TEST_F(GuildLife, ChallengesAnotherGuildAndIsChallenged) {
   CloseWindow();
   FailOnce(ReqType::PLAYER_TEAM_LEAVE);
   Click("InGuildTeam/CancelBtn");
+  EXPECT_TRUE(Reads("ConfirmDialog", LanguageManager::GetText("msg_leave_ends_team")));
   Confirm();
   Wait(0.3);
   EXPECT_TRUE(FindVisible("TeamPanelGuild"));

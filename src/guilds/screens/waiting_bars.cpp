@@ -6,6 +6,7 @@
 #include "model/game.h"
 #include "startup/my_scene_manager.h"
 #include "teams/screens/invitations.h"
+#include "teams/screens/team_panel.h"
 #include "teams/team.h"
 #include "teams/team_manager.h"
 #include "teams/team_requests.h"
@@ -129,9 +130,10 @@ void TopWaitUIInGuildTeam::Created() {
       ShowTeamInLobby();
   });
   myCancelBtn->OnClick.Add(this, [] {
-    TeamManager::Ask(
-        [] { OperPlayerTeamLeave::DoOperation([] { WindowManager::Instance()->Close(W::TEAM_PANEL_GUILD); }); },
-        LanguageManager::GetText("msg_leave_team"));
+    auto leave = [] {
+      OperPlayerTeamLeave::DoOperation([] { WindowManager::Instance()->Close(W::TEAM_PANEL_GUILD); });
+    };
+    if (auto team = MeManager::MainTeam()) AskToLeave(*team, leave, "msg_leave_team");
   });
 }
 

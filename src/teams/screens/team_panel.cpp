@@ -561,8 +561,7 @@ void TeamPanel::AudienceBtnClickHandler() {
                      LanguageManager::GetText("team_confirm_add_audience"));
 }
 
-// `key` is the text of the question. The player is also warned if he would end the team for the others.
-static void AskToLeave(const Team& team, Callback<void()> leave, std::string_view key) {
+void AskToLeave(const Team& team, Callback<void()> leave, std::string_view key) {
   Text question = LanguageManager::GetText(key);
   bool hasFriends = team.GetPlayerCount(/*includeAudience=*/true, /*includeRobot=*/false) > 1;
   if (hasFriends && team.EndsWithout(Me().Id)) question += "\n" + LanguageManager::GetText("msg_leave_ends_team");

@@ -234,3 +234,7 @@ class TeamPanel : public Component {
   CallbackOwner myShown;  // the owner of its listeners
   SingleRequest myStartRequest;
 };
+
+// Asks the player whether to leave his team. `key` is the text of the question. He is also warned if he would end the
+// team for the others.
+void AskToLeave(const Team& team, Callback<void()> leave, std::string_view key);
