@@ -187,6 +187,12 @@ static Turn TurnOf(const GamePlayerInfo& player) {
   return IsDead(*character) ? Turn::Fallen : Turn::Fighting;
 }
 
+static int32_t CountPlayers(int32_t faction, Turn turn) {
+  return static_cast<int32_t>(std::ranges::count_if(MeManager::Instance()->GamePlayerList, [&](auto& player) {
+    return player->Faction == faction && TurnOf(*player) == turn;
+  }));
+}
+
 // Whether this side still has players who fight or wait for their turn.
 static bool IsAnybodyLeft(int32_t faction) {
   return std::ranges::any_of(MeManager::Instance()->GamePlayerList, [&](auto& player) {
@@ -291,7 +297,6 @@ class GameGuildInTurnUI : public GameUI {
             myEnermyWaitPlayerNum, mySelfWaitObj, myEnermyWaitObj, myRankItems, myLastFighter)
 
  private:
-  static int32_t CountPlayers(int32_t faction, Turn turn);
   void Game_OnCharacterDie(MyCharacter* character, SceneObject* killer);
   void MainGame_OnAddEntity(const Ref<GameEntity>& entity);
   void TellIfOneIsLeft(int32_t faction);
@@ -330,12 +335,6 @@ void GameGuildInTurnUI::UpdatePlayerItems() {
     ShowNumber(own ? mySelfWaitPlayerNum : myEnermyWaitPlayerNum, waiting);
     FillRows(own ? mySelfPlayerItems : myEnermyPlayerItems, fighting);
   }
-}
-
-int32_t GameGuildInTurnUI::CountPlayers(int32_t faction, Turn turn) {
-  return static_cast<int32_t>(std::ranges::count_if(MeManager::Instance()->GamePlayerList, [&](auto& player) {
-    return player->Faction == faction && TurnOf(*player) == turn;
-  }));
 }
 
 // Ranks the players who have knocked somebody out.
@@ -418,10 +417,7 @@ void GameGuildInTurnWaitUI::Init() {
     // While the player's side had nobody in the field, he may have watched an enemy.
     bool isMate =
         character->PlayerID > 0 && !IsMe(character->PlayerID) && character->Faction == myGamePlayerInfo->Faction;
-    auto isFightingMate = [&](auto& player) {
-      return player->Faction == myGamePlayerInfo->Faction && TurnOf(*player) == Turn::Fighting;
-    };
-    bool isOnlyMate = std::ranges::count_if(MeManager::Instance()->GamePlayerList, isFightingMate) == 1;
+    bool isOnlyMate = CountPlayers(myGamePlayerInfo->Faction, Turn::Fighting) == 1;
     if (isMate && isOnlyMate && MeManager::MainGame()->Started && myObserveUI->node->IsActiveSelf())
       myObserveUI->ObserveNext();
   });
