@@ -85,7 +85,8 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
       return Lose();
     }
     Mode::FighterDied(dead, killer);
-    auto data = killer ? game.MonsterKillRecorder->GetGameData(killer->self) : nullptr;
+    if (!killer || !killer->IsFoeOf(dead)) return;  // A player's keg may fell a mate.
+    auto data = game.MonsterKillRecorder->GetGameData(killer->self);
     if (!data) return;  // No player's hero has killed it.
     ++(IsBoss(dead) ? data->BossKillCount : data->KillCount);
     Award(*killer, 1);

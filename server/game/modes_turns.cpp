@@ -13,7 +13,7 @@ class InTurn : public Mode {
 
   void FighterDied(Fighter& dead, Fighter* killer) override {
     if (!dead.seat) return Mode::FighterDied(dead, killer);
-    if (killer && killer->seat) Award(*killer, 1);
+    if (killer && killer->seat && killer->IsFoeOf(dead)) Award(*killer, 1);
     AddScore(/*faction=*/1 - dead.Faction(), 1);
     ++myReplacementsDue[dead.Faction()];
     // The next hero comes in the fallen one's place. A side without one, and with nobody left in the match, has lost.
