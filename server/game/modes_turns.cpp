@@ -27,9 +27,11 @@ class InTurn : public Mode {
   }
 
  private:
-  virtual bool HasNext(const Seat&) const { return true; }  // false: there is nobody to wait for
-  virtual Fighter* Replace(Seat& fallen) = 0;               // Brings on the next hero. Null when there is none left.
-  Map<int32_t, int32_t> myReplacementsDue;                  // how many fallen ones still lie there, by faction
+  // false: nobody comes after him, and his side needn't wait. A relay always waits, also after the last one of its
+  // queue.
+  virtual bool HasNext(const Seat&) const { return true; }
+  virtual Fighter* Replace(Seat& fallen) = 0;  // Brings on the next hero. Null when there is none left.
+  Map<int32_t, int32_t> myReplacementsDue;     // how many fallen ones still lie there, by faction
 };
 
 class SoloInTurn : public ModeOf<GameSoloInTurn, GameInfoSoloInTurn, InTurn> {
