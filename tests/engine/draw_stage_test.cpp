@@ -182,6 +182,9 @@ TEST_F(Staging, WhileTheCameraStandsStillOnlyWhatChangesIsDrawnAndLooksTheSame) 
       draw(Mesh::Sphere(), {moved - 3, 1 + moved, 0}, {1, 1, 1}, toon);
       if (frame > 35 && frame < 40) draw(Mesh::Box(), {2, 0.5f, -1}, {1, 1, 1}, toon);  // comes and goes
       draw(Mesh::Capsule(), {3, 1, 2}, {1, 1, 1}, frame < 45 ? toon : glass);
+      MeshLook losesShadow{.castsShadow = frame < 52};
+      drawer.Draw(Mesh::Box(), Matrix4::Transform({-3, 1, 3}, Quaternion::Identity(), {2, 2, 2}), {&toon, 1},
+                  /*own=*/nullptr, losesShadow);
       auto dot = [](Painter& painter) { painter.Box({-0.5f, -0.5f, 1, 1}, {kWhite, 0.5f}); };
       if (isMoving) drawer.Paint(Matrix4::Transform({moved, 2, 0}), dot);
       drawer.End();

@@ -142,7 +142,7 @@ KeptScene::Change KeptScene::Compare(const Body& drawn, const Body& now) {
   }
   constexpr float kUnseen = 0.3f;  // pixels by which something may move before it is drawn anew
   if (farthest > Gpu::kSlow) return Change::Fast;
-  bool looksTheSame = drawn.values == now.values && drawn.color == now.color;
+  bool looksTheSame = drawn.values == now.values && drawn.color == now.color && drawn.shadows == now.shadows;
   return farthest <= kUnseen && looksTheSame ? Change::None : Change::Slow;
 }
 

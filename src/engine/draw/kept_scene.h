@@ -17,6 +17,7 @@ class KeptScene {
   void Begin(const CameraView& camera, const Lighting& light, float shadowBlur);
   struct Shadows {
     bool casts = false, takes = false;
+    bool operator==(const Shadows&) const = default;
   };
   // Takes something that the camera sees, or of which it sees the shadow, and returns its number for AreaOf and
   // ShadowOf. `isNew` says that the mesh itself has changed.
