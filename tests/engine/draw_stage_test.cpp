@@ -213,6 +213,15 @@ TEST_F(Staging, WhileTheCameraStandsStillOnlyWhatChangesIsDrawnAndLooksTheSame) 
   EXPECT_EQ(fewestCalls, 0);
 }
 
+TEST(Mesh, AFlatOutlineMayRunEitherWay) {
+  for (auto* outline : {"[[0, 0], [1, 0], [0, 1]]", "[[0, 0], [0, 1], [1, 0]]"}) {
+    auto mesh = Mesh::Read(Json::Parse(fmt::format(R"({{"flat": [{}]}})", outline)));
+    ASSERT_EQ(mesh->indices.size(), 3u);
+    mesh->RecalculateNormals();
+    EXPECT_GT(mesh->vertices[0].normal.y, 0) << "It is seen from above.";
+  }
+}
+
 // The ring of fog around a safe circle is 40 times as wide as that. The ground within stays free.
 TEST(Mesh, TheOpeningOfAWideRingIsRound) {
   auto ring = Mesh::Read(Json::Parse(R"({"turn": [[40, 0], [1, 0]], "sides": 64})"));

@@ -264,11 +264,15 @@ std::vector<uint32_t> Triangles(const std::vector<Vector2>& points) {
   return triangles;
 }
 
-Ref<Mesh> Extruded(std::vector<Vector2> points) {
-  float area = 0;
+// Files may have outlines that run either way.
+void TurnAgainstClock(std::vector<Vector2>& points) {
+  float area = 0;  // below 0 when the outline runs with the clock
   for (size_t i = 0; i < points.size(); ++i) area += Cross(points[i], points[(i + 1) % points.size()]);
-  // The outline must run against the clock, so that its normals point outwards.
   if (area < 0) std::ranges::reverse(points);
+}
+
+Ref<Mesh> Extruded(std::vector<Vector2> points) {
+  TurnAgainstClock(points);  // so that its normals point outwards
   auto mesh = New<Mesh>();
   auto rim = Smoothed(points, /*closed=*/true);
   for (float z : {-0.5f, 0.5f})
@@ -291,6 +295,7 @@ Ref<Mesh> Flat(const Json& outlines) {
   for (auto& outline : outlines.AsArray()) {
     std::vector<Vector2> points;
     for (auto& point : outline.AsArray()) Codec<Vector2>::FromJson(point, points.emplace_back());
+    TurnAgainstClock(points);
     auto first = static_cast<uint32_t>(mesh->vertices.size());
     for (auto point : points) mesh->vertices.push_back({{point.x, 0, point.y}, {0, 1, 0}, point});
     auto triangles = Triangles(points);
