@@ -138,6 +138,16 @@ TEST_F(Painting, FillsShowTheirPart) {
   }
 }
 
+TEST_F(Painting, ALineThatTurnsBackKeepsItsWidth) {
+  const Vector2 points[] = {{20, 20}, {180, 20}, {20, 50}};
+  painter.Line(points, 10, kRed);
+  Bitmap image = Result();
+  for (int x : {30, 100, 170}) {
+    ExpectColor(image, x, 17, kRed);
+    ExpectColor(image, x, 22, kRed);
+  }
+}
+
 TEST_F(Painting, LooksChangeColours) {
   painter.tint = {1, 1, 1, 0.5f};
   painter.Box({0, 0, 10, 10}, {kWhite});

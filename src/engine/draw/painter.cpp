@@ -347,16 +347,14 @@ void Painter::Line(std::span<const Vector2> points, float width, Color color, bo
     float length = along.Length();
     return length > 0 ? Vector2{-along.y / length, along.x / length} : Vector2{0, 1};
   };
-  // The corners at a point of the line. An open line goes on straight before its first point and behind its last one.
-  auto setEnds = [&](size_t point, Vertex& left, Vertex& right) {
-    Vector2 before = leftOf(closed || point > 0 ? (point + count - 1) % count : 0);
-    Vector2 after = leftOf(closed || point + 1 < count ? point % count : count - 2);
-    // Where two pieces meet, their sides end on the line that halves the angle. Sharp corners are cut, as these ends
-    // would be far away.
-    Vector2 sum = before + after;
+  // Sets the two corners with which a piece ends at a point of the line. `neighbour` is the piece that it meets there.
+  auto setEnd = [&](size_t piece, size_t neighbour, size_t point, Vertex& left, Vertex& right) {
+    // Both pieces end on the line that halves the angle between them, so far out that they keep their width. At a sharp
+    // corner that would be far away, and so each piece ends straight there.
+    Vector2 own = leftOf(piece), sum = own + leftOf(neighbour);
     float lengthSquared = sum.x * sum.x + sum.y * sum.y;
     bool isSharp = lengthSquared <= 0.5f;
-    Vector2 side = isSharp ? after : sum * (2 / lengthSquared);
+    Vector2 side = isSharp ? own : sum * (2 / lengthSquared);
     Vector2 place = points[point % count];
     left = right = pen;
     left.local.y = reach;
@@ -366,8 +364,11 @@ void Painter::Line(std::span<const Vector2> points, float width, Color color, bo
   };
   Vertex corners[4];
   for (size_t i = 0; i < pieces; ++i) {
-    setEnds(i, corners[0], corners[1]);
-    setEnds(closed ? (i + 1) % count : i + 1, corners[3], corners[2]);
+    // The first and the last piece of an open line meet no other, and end as if they went on straight.
+    size_t before = closed || i > 0 ? (i + pieces - 1) % pieces : i;
+    size_t after = closed || i + 1 < pieces ? (i + 1) % pieces : i;
+    setEnd(i, before, /*point=*/i, corners[0], corners[1]);
+    setEnd(i, after, /*point=*/i + 1, corners[3], corners[2]);
     Emit(corners, 4);
   }
 }
