@@ -167,6 +167,7 @@ bool Screen::OpenWindow(const std::string& title, int width, int height, bool fu
     // Without a display SDL may choose one that nobody sees. That is right only when somebody has asked for it.
     if (std::string_view driver = SDL_GetCurrentVideoDriver();
         (driver == "offscreen" || driver == "dummy") && !std::getenv("SDL_VIDEODRIVER")) {
+      LogUtils::Error("No window: there is no display");
       SDL_QuitSubSystem(SDL_INIT_VIDEO);
       return false;
     }
