@@ -184,10 +184,17 @@ void Painter::Box(const Rect& rect, const BoxLook& look) {
   pen.shaped = true;
   pen.half = rect.Size() * 0.5f;
   pen.radius = std::min({look.radius, pen.half.x, pen.half.y});
-  pen.edge = look.blur > 0 ? look.blur / 2 : -look.border;      // below 0 for a frame
-  float beyond = look.blur > 0 ? look.blur / 2 : PixelWidth();  // how far the smooth edge reaches out of the rectangle
+  float beyond = PixelWidth();  // how far the smooth edge reaches out of the rectangle
+  Rect hole = look.hidden;
+  if (look.border > 0) {  // a frame, which is empty
+    pen.edge = -look.border;
+    hole = InsideOf(rect, pen.radius).Grown(-look.border);
+  }
+  if (look.blur > 0) {
+    beyond = look.blur / 2;  // The other half of the soft edge lies inside.
+    pen.edge = beyond;
+  }
   Rect whole = rect.Grown(beyond);
-  Rect hole = look.border > 0 ? InsideOf(rect, pen.radius).Grown(-look.border) : look.hidden;  // A frame is empty.
   // Only what is seen is drawn: four sides around the hole. They have no gradient, so a box with one is drawn whole.
   bool isHollow = hole.width > 0 && hole.height > 0 && pen.color == bottomColor;
   if (isHollow) return BoxAround(hole.Intersection(whole), whole, pen);
@@ -237,14 +244,15 @@ void Painter::Picture(const Rect& rect, const Ref<Sprite>& sprite, Color color, 
 void Painter::FacingPicture(Vector3 middle, float size, const Ref<Texture>& texture, const Rect& uv, Color color) {
   Vector3 x = myRight * size, y = myUp * size;  // the directions of the camera, so that the picture faces it
   Matrix4 before = transform;
+  // Four numbers for each column: where x, y and z of the picture point to, and where its middle is.
   transform = {{x.x, x.y, x.z, 0, y.x, y.y, y.z, 0, 0, 0, 1, 0, middle.x, middle.y, middle.z, 1}};
   float radius = texture ? 0 : 0.5f;  // Without a texture it is a round dot.
   Picture({-0.5f, -0.5f, 1, 1}, texture, uv, color, radius);
   transform = before;
 }
 
-// The borders of the sprite keep their size: `scale` for each of its pixels. Without `center` only they are drawn.
 void Painter::SlicedPicture(const Rect& rect, const Ref<Sprite>& sprite, Color color, float scale, bool center) {
+  // Without borders nothing keeps its size, and all of the sprite is stretched, whatever `center` says.
   if (!sprite || !sprite->texture || sprite->border == SpriteBorder()) return Picture(rect, sprite, color);
   const SpriteBorder& border = sprite->border;
   Vertex pen = MakePen(sprite->texture, color);
@@ -325,10 +333,12 @@ void Painter::FilledPicture(const Rect& rect, const Ref<Sprite>& sprite, const F
   triangle[0].uv = uv.Center();
   triangle[0].position = transform.TransformPoint({rect.Center().x, rect.Center().y, 0});
   float start = kStarts[fill.origin], end = start + 8 * amount;
+  // Against the clock it is the mirror image, with the start in the middle.
+  auto turned = [&](float eighths) { return fill.clockwise ? eighths : start - (eighths - start); };
   for (float from = start; from < end;) {
     float to = std::min(end, std::floor(from) + 1);
-    triangle[1] = pointOnEdge(fill.clockwise ? from : 2 * start - from);
-    triangle[2] = pointOnEdge(fill.clockwise ? to : 2 * start - to);
+    triangle[1] = pointOnEdge(turned(from));
+    triangle[2] = pointOnEdge(turned(to));
     Emit(triangle, 3);
     from = to;
   }
