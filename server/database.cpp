@@ -149,14 +149,15 @@ void Database::Open() {
   std::error_code error;
   auto lastWrite = fs::exists(myFile, error) ? TimeOf(myFile) : "";
   if (sqlite3_open(myFile.c_str(), &mySqlite) != SQLITE_OK) Throw(mySqlite);
-  // The file stays open and belongs to this server alone, so that it needs no further file handles.
+  // The file stays open and belongs to this server alone. A later write thus opens no other file, and succeeds even
+  // when the process has no file handles left.
   Run(mySqlite, "PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL");
   Run(mySqlite,
       "CREATE TABLE IF NOT EXISTS entry"
       " (part BLOB NOT NULL, key BLOB NOT NULL, value BLOB NOT NULL, checksum BLOB NOT NULL, UNIQUE (part, key))");
   sqlite3_wal_hook(  // After each transaction SQLite tells the length of the journal.
       mySqlite,
-      [](void* self, sqlite3*, const char*, int pages) {
+      [](void* self, sqlite3*, const char* /*database*/, int pages) {
         auto& database = *static_cast<Database*>(self);
         database.myJournalPages = pages;
         database.NoteJournalLength(pages);
@@ -261,8 +262,8 @@ void Database::MakeCopy() {
       if (sqlite3_backup_finish(backup) != SQLITE_OK) Throw(copy);
     }
     RequireSoundPages(copy);
-    // With null, a failure further down doesn't close it once more.
-    sqlite3_close(std::exchange(copy, nullptr));
+    sqlite3_close(copy);
+    copy = nullptr;  // so that a failure further down doesn't close it once more
     Flush(unfinished);
     fs::rename(unfinished, myCopy);
   } catch (const std::exception& failure) {
@@ -316,7 +317,7 @@ bool Database::Write(const std::vector<Row>& rows) {
       }
     }
     Run(mySqlite, "COMMIT");
-    myFailure.clear();
+    myFailure.clear();  // CanWrite logs that writing works again, if the disk has room as well.
     return true;
   } catch (const DatabaseError& failure) {
     myFailure = failure.what();
