@@ -388,7 +388,7 @@ static auto ClaimCarnival(EventService& events, Player& player, const IntRequest
   // The reply only lists what he has claimed so far. The reward itself comes by a push.
   auto& reward = cel.Config<CarnivalConfig>().Rewards[req.Val];
   auto msg = New<PlayerRewardMsg>();
-  msg->SourceOperate = Source::Official;
+  msg->SourceOperate = Source::CarnivalTicketReward;
   msg->CollectionList = Give(player, {{reward.CollectionId, reward.Amount}}, msg->SourceOperate);
   events.server->PushTo(player.Id, MsgType::PLAYER_REWARD, msg);
   return WithValue<IntArrayResponse>(claimed);
