@@ -90,7 +90,8 @@ static void DateNewTitles(LocalServer& server, Player& player) {
 void AccountService::Step() {
   for (auto& [id, lastRewardedLevel] : saved.RewardedLevels) {
     if (!server->HasLiveLink(id)) continue;
-    // This runs all the time, so it asks for a player to change him only when something is due: see GetPlayer.
+    // Each player from GetPlayerToChange is saved anew. This runs all the time, so it uses that only when something is
+    // due.
     auto& player = server->GetPlayer(id);
     if (HasUndatedTitle(player)) DateNewTitles(*server, server->GetPlayerToChange(id));
     if (player.Level <= lastRewardedLevel) continue;

@@ -33,8 +33,9 @@ class BossService : public Service {
 
   void Started() override { server->Get<GameService>().OnPlayerResult.Add(this, &BossService::RecordChallenge); }
 
-  // Sample players join with the first real one. Once there is a winner, only who asks is told, and not all: the
-  // winner's client may have closed its window for the roll, and would then book the prize each time that it is told.
+  // Sample players join with the first real one. A client also asks to join when its window for the roll is open again.
+  // Once there is a winner, the answer goes to this client only. A winner whose window is closed would otherwise book
+  // the prize each time that somebody asks.
   void Join(Player& player, const PlayerRollRewardRequest& req) {
     auto& roll = RequireRollOf(player, req);
     if (roll.winner != 0) return server->PushTo(player.Id, kPush, StateOf(roll));

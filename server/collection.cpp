@@ -414,19 +414,21 @@ static int32_t DrawKit(Player& player, CollectionQuality quality) {
 // Makes a new kit of several, which must all have one quality. The request lists their indexes.
 static auto Compose(Player& player, const IntArrayRequest& req) {
   Set<int32_t> materials;
+  Set<CollectionQuality> qualities;
   for (int32_t index : req.ValArray) {
     auto kit = WeaponKitManager::KitAt(player, index);
     Require(bool(kit), ErrCode::PLAYER_KIT_NOT_EXIST);
     RequireFree(player, index);
-    if (kit->Quality() == WeaponKitManager::KitAt(player, req.ValArray[0])->Quality()) materials.Add(index);
+    materials.Add(index);
+    qualities.Add(kit->Quality());
   }
-  // A kit of another quality than the first one, or one that is listed twice, is missing in `materials`.
-  Require(materials.Count() == KitComposeFormula::kMaterialCount && materials.size() == req.ValArray.size(),
+  bool isAnyListedTwice = materials.size() != req.ValArray.size();
+  Require(materials.Count() == KitComposeFormula::kMaterialCount && !isAnyListedTwice && qualities.size() == 1,
           ErrCode::PLAYER_COMPOSE_MATERIAL_NOT_ENOUGH);
-  auto quality = WeaponKitManager::KitAt(player, req.ValArray[0])->Quality();
+
   auto formula = WeaponKitComposeManager::FindFormula(player, req.ValArray);
-  int32_t product = formula ? formula->ProductId : DrawKit(player, quality);
-  if (formula) player.ActiveComposeFormula(formula->Id);
+  int32_t product = formula ? formula->ProductId : DrawKit(player, *qualities.begin());
+  if (formula) player.ActiveComposeFormula(formula->Id);  // The client lists the formulas that he has found.
   for (int32_t index : materials) player.RemoveCollectionByIndex(index, 1, Source::WeaponKitComposeCost);
   auto rep = New<PlayerComposeKitResponse>();
   rep->CollectionList = Give(player, {{product, 1}}, Source::WeaponKitComposeAward);

@@ -133,6 +133,7 @@ class CreditService : public Service {
       if (complaint.gameId == match.gameId) Judge(complaint);
     if (myMatches.size() <= kMostMatches) return;
     int32_t oldestId = myMatches.begin()->first;
+    // Reports about still older matches are left when such a match has ended without a result.
     std::erase_if(myReports, [&](auto& entry) { return entry.first.gameId <= oldestId; });
     myMatches.erase(oldestId);
   }

@@ -189,6 +189,7 @@ void Database::RequireSound() {
 void Database::OpenOrRestore() {
   std::error_code error;
   bool hasData = fs::exists(myFile, error) && fs::file_size(myFile, error) > 0;  // A loss of power may leave none.
+  // At a server's very first start there is neither a copy nor a journal.
   bool isLost = !hasData && (fs::exists(myCopy, error) || fs::exists(fs::path(myFile) += "-wal", error));
   std::string damage = "it is missing or empty";
   if (!isLost) {
