@@ -114,8 +114,8 @@ void BulletUIMsg::UpdateBullet() {
   // Bullets and clips are told as parts of the whole: the client gets a fraction, and reckons how many that are.
   int32_t maxBullets = Formula::MAX_BULLET(info.Bullet, Formula::MergeKitProp(me->GetPropDict(), entity.KitPropDict));
   if (maxBullets < 1) return;
-  auto countOf = [](int32_t fraction, int32_t whole) {
-    return static_cast<int32_t>(Formula::Int2Float(fraction) * static_cast<float>(whole));
+  auto countOf = [](int32_t fraction, int32_t whole) {  // As a float, 84% of 75 would be less than 63.
+    return static_cast<int32_t>(int64_t{whole} * fraction / Formula::FLOAT_SCALE);
   };
   int32_t left = countOf(myWeapon->GetBullet(), maxBullets);
   myBulletText->text =
