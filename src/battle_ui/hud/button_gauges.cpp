@@ -40,7 +40,7 @@ void CDImage::Init(MyCharacter* character, int32_t index) {
   mySkillId = character ? character->GetSkill(index) : -1;
   auto skill = GameEntityManager::GetInfo<SkillInfo>(mySkillId);
   float cd = skill ? Formula::CD(character->GetBattlePropDict(), skill->Cd) : 0;
-  if (cd <= 0) return HandleOnCd(0);  // nothing to show
+  if (cd <= 0) return HandleOnCd(0);  // Such a skill is always ready.
   mySubscriptions.Add(character->OnCd, this, &CDImage::HandleOnCharacterCd);
   // A skill that is ready gets its whole cool-down here, too. EachFrame ends that at once and plays its effect, which
   // shows that the skill can be used.
@@ -63,7 +63,7 @@ void CDImage::HandleOnCd(float cd) {
   myCDBar->Init(myCd);
   Parts::Show(myCDBar, myCd > 0);
   ShowCanPressEffect(myCd == 0);
-  EachFrame();  // shows how much of it is over already
+  EachFrame();  // shows how much of it is over already; does nothing if none is running
 }
 
 void CDImage::ShowCanPressEffect(bool shown) { Parts::Show(myCanPressEffect, shown); }
@@ -88,6 +88,7 @@ void BulletUIMsg::Init(Weapon* weapon) {
 
   mySubscriptions.Add(myWeapon->BulletChangedEvent, this, &BulletUIMsg::UpdateBullet);
   mySubscriptions.Add(myWeapon->WeaponArmedEvent, this, &BulletUIMsg::UpdateBullet);
+  // While the gun fires, no event tells of each bullet.
   mySubscriptions.Add(myWeapon->SkillStartEvent, this, [this] {
     if (IsActive()) Run(myPoll, Poll());
   });
