@@ -31,7 +31,10 @@ void AttachNameUI::Init(MyCharacter& character) {
   mySubscriptions.Clear();
   mySubscriptions.Add(character.OnDie, this, [this] { myText->SetEnabled(false); });
   mySubscriptions.Add(character.OnRelive, this, &AttachNameUI::SetTextEnable);
-  mySubscriptions.Add(character.OnAIStateUpdated, this, [this](MyCharacter*, bool isAI) { UpdateText(isAI); });
+  mySubscriptions.Add(character.OnAIStateUpdated, this, [this](MyCharacter*, bool isAI) {
+    UpdateText(isAI);
+    UpdateColor();  // measures the new text, too
+  });
   // The player has another character now, so this one may have become his own, a friend or an enemy.
   mySubscriptions.Add(MeManager::Instance()->OnCharacterUpdated, this, &AttachNameUI::UpdateColor);
 
