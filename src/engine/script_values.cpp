@@ -149,11 +149,15 @@ ScriptValues::OwnedValue ReadItems(lua_State* L, int index, const ValueType& typ
     for (int i = 0; i < 3; ++i) lua_pushvalue(L, -3);
     lua_call(L, 2, 2);  // takes the copies of all three, and gives the next key and its value
     if (lua_isnil(L, -2)) break;
-    bool isSet = !type.key;
-    bool isListed = isSet && !lua_isboolean(L, -1);  // A set may be written {1, 2} or {[1] = true}.
-    ReadValue(L, isListed ? -1 : -2, keyType, key.get());
-    void* item = type.container->find(made.get(), key.get(), /*add=*/true);
-    if (!isSet) ReadValue(L, -1, *type.item, item);
+    if (type.kind == ValueKind::Map) {
+      ReadValue(L, -2, keyType, key.get());
+      ReadValue(L, -1, *type.item, type.container->find(made.get(), key.get(), /*add=*/true));
+    } else {
+      // A set may be written {1, 2} or {[1] = true, [2] = true}. With false an item isn't in it.
+      bool isListed = !lua_isboolean(L, -1);
+      ReadValue(L, isListed ? -1 : -2, keyType, key.get());
+      if (isListed || lua_toboolean(L, -1)) type.container->find(made.get(), key.get(), /*add=*/true);
+    }
     lua_pop(L, 1);
     lua_replace(L, -2);  // This key is now the last one.
   }
