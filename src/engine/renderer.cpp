@@ -137,6 +137,7 @@ void ModelRenderer::Draw(SceneDrawer& drawer) {
     Color tint = color * part.color;
     bool hasTone = part.tone >= 0 && part.tone < palette.Count();
     if (hasTone) tint = tint * palette[static_cast<size_t>(part.tone)];
+    // A slot beyond the materials stands for the last one.
     auto& material = materials[std::min(static_cast<size_t>(part.slot), materials.size() - 1)];
     MeshLook look{.color = tint,
                   .castsShadow = castShadows && part.outline,  // Eyes and other small parts have neither of them.
