@@ -147,11 +147,14 @@ Bitmap Bitmap::Part(int x, int y, int width, int height) const {
 Bitmap Bitmap::Scaled(int width, int height) const {
   Bitmap scaled(width, height);
   if (myPixels.empty() || scaled.myPixels.empty()) return scaled;
-  // When it shrinks, it does so by half again and again, where each pixel is the mean of four. In one step, some of the
-  // pixels would be left out.
-  int halfWidth = std::max(width, (myWidth + 1) / 2), halfHeight = std::max(height, (myHeight + 1) / 2);
-  bool canHalve = (halfWidth > width && halfWidth < myWidth) || (halfHeight > height && halfHeight < myHeight);
-  if (canHalve) return Scaled(std::min(halfWidth, myWidth), std::min(halfHeight, myHeight)).Scaled(width, height);
+  // To less than half its size it shrinks in several steps, each by half at most. A pixel is made of four others, so
+  // that in one step some would be left out.
+  int halfWidth = (myWidth + 1) / 2, halfHeight = (myHeight + 1) / 2;
+  if (width < halfWidth || height < halfHeight) {
+    // A side that grows does so in the last step.
+    Bitmap between = Scaled(std::clamp(width, halfWidth, myWidth), std::clamp(height, halfHeight, myHeight));
+    return between.Scaled(width, height);
+  }
 
   for (int y = 0; y < height; ++y) {
     for (int x = 0; x < width; ++x) {

@@ -91,7 +91,8 @@ FontFace* FontFamily::Open(Source& source) {
   unsigned faceInFile = unsigned(source.index) & 0xffff;  // The higher bits name a variant of that face.
   hb_face_t* face = hb_face_create(blob, faceInFile);
   hb_font_t* shapes = hb_font_create(face);
-  hb_face_destroy(face);  // each is kept by the next
+  // The font keeps the face, and that keeps the file's bytes, which `outlines` reads, too.
+  hb_face_destroy(face);
   hb_blob_destroy(blob);
   source.face.reset(new FontFace{faces++, outlines, shapes,
                                  1 / static_cast<float>(hb_face_get_upem(hb_font_get_face(shapes))), source.thin});
@@ -181,7 +182,7 @@ Glyph AddToPage(Store& store, const FT_BitmapGlyphRec& drawn) {
       ++store.version;
     }
     store.pages.push_back({Texture::Coverage(kPageSize, kPageSize), RectanglePacker(kPageSize, kPageSize)});
-    findRoom();
+    findRoom();  // It always succeeds on an empty page.
   }
   Glyph glyph;
   glyph.page = store.pages.back().texture;
