@@ -117,10 +117,10 @@ AnimatorTable::State ReadState(const std::string& name, const Json& json, Animat
   }
   // The state ends with its last key, if it doesn't say otherwise.
   if (auto* length = json.Find("length")) state.length = static_cast<float>(length->AsNumber());
-  if (auto* speed = json.Find("speed"); speed && speed->IsString())
-    state.speedParameter = speed->AsString();
-  else if (speed)
-    state.speed = static_cast<float>(speed->AsNumber());
+  if (auto* speed = json.Find("speed")) {  // This replaces both kinds of speed of the state that it is like.
+    state.speedParameter = speed->IsString() ? speed->AsString() : "";
+    state.speed = speed->IsString() ? 1 : static_cast<float>(speed->AsNumber());
+  }
   if (auto* loop = json.Find("loop")) state.loop = loop->AsBool();
   if (auto* smooth = json.Find("smooth")) state.smooth = smooth->AsBool();
   if (auto* behaviours = json.Find("behaviours")) state.behaviours = ReadTemplate(*behaviours, "the state " + name);
@@ -493,10 +493,13 @@ void Write(const Member& member, void* object, const float* numbers, const Json&
       return Mix(static_cast<float*>(address), numbers, 3, weight);
     case ValueKind::Color:
       return Mix(static_cast<float*>(address), numbers, 4, weight);
-    case ValueKind::Integer:  // goes from each whole number to the next, however far the state has faded in
+    case ValueKind::Double: {
+      double& number = *static_cast<double*>(address);
+      number += (numbers[0] - number) * weight;
+      return;
+    }
+    case ValueKind::Integer:  // It would never arrive by small steps that are rounded, so it doesn't fade in.
       return member.type->fromJson(static_cast<double>(std::round(numbers[0])), address);
-    case ValueKind::Double:
-      return member.type->fromJson(static_cast<double>(numbers[0]), address);
     default:
       return member.type->fromJson(value, address);
   }
