@@ -345,7 +345,11 @@ TEST(Pictures, SurviveTheirFileFormats) {
   std::string png = image.Png(), jpeg = photo.Jpeg();
   std::string huge = png;
   huge[16] = 0x7f;  // the width's first byte
-  for (std::string bytes : {std::string(), std::string("GIF89a"), png.substr(0, 40), huge, jpeg.substr(0, 20)})
+  // 12288 pixels on each side, which is allowed for one side alone, and the check sum of such a header.
+  std::string square = png;
+  square.replace(16, 8, std::string("\0\0\x30\0\0\0\x30\0", 8));
+  square.replace(29, 4, "\xbb\x82\x92\x5c");
+  for (std::string bytes : {std::string(), std::string("GIF89a"), png.substr(0, 40), huge, square, jpeg.substr(0, 20)})
     EXPECT_THROW(Bitmap::Decode(bytes), std::exception);
   EXPECT_THROW(Bitmap(100000, 1), std::exception);
 }
