@@ -78,7 +78,8 @@ FontFamily::FontFamily(const std::string& family, bool bold) {
 }
 
 FontFace* FontFamily::Open(Source& source) {
-  if (source.face) return source.face.get();
+  bool hasFailed = source.file.empty();
+  if (source.face || hasFailed) return source.face.get();
   static int faces = 0;  // how many have been opened, which is the next one's id
   hb_blob_t* blob = hb_blob_create_from_file(source.file.c_str());
   unsigned length = 0;
@@ -86,6 +87,8 @@ FontFace* FontFamily::Open(Source& source) {
   FT_Face outlines = nullptr;
   if (length == 0 || FT_New_Memory_Face(Library(), data, FT_Long(length), source.index, &outlines) != 0) {
     LogUtils::Error("Can't read the font {}", source.file);
+    hb_blob_destroy(blob);
+    source.file.clear();  // It isn't tried again for the next character.
     return nullptr;
   }
   unsigned faceInFile = unsigned(source.index) & 0xffff;  // The higher bits name a variant of that face.
