@@ -7,12 +7,14 @@
 
 SERVICE(AccountService)
 
-// Of a player's record two things aren't saved: how he has fared lately in each game, and his hidden rank.
+// Of a player's record two things aren't saved: how he has fared lately in each game, and his hidden rank, which
+// follows from a score that is saved.
 void AccountService::Started() {
   for (auto& entry : server->Players()) {
     auto& player = server->GetPlayerToChange(entry.first);
     if (auto* styles = saved.Styles.Find(player.Id)) player.GameStyleInfo = *styles;
-    player.UpdateHideRank(/*scoreUp=*/true);  // as if he had just come up to his hidden score
+    // A score that just fills a rank counts as this rank and not as the next one.
+    player.UpdateHideRank(/*scoreUp=*/true);
     if (!LocalServer::IsSamplePlayer(player.Id)) continue;
     Text name = NameOfSamplePlayer(player.Id);
     // Somebody may have taken this name while the server spoke the other language.
@@ -30,7 +32,7 @@ void AccountService::PlayerCreated(Player& player) {
 // Times that were saved while the clock was ahead would have the player wait until then.
 static void CorrectFutureTimes(Player& player, ShopService& shop) {
   constexpr int64_t kDay = 86'400'000;            // in ms
-  constexpr int64_t kLowCreditBan = 10 * 60'000;  // in ms
+  constexpr int64_t kLowCreditBan = 10 * 60'000;  // in ms, like kBanTime in credit.cpp
   const int64_t now = LocalServer::Now();
   // What began in the future begins now, and what is due later than it can be is due now.
   auto correct = [&](int64_t& time, int64_t longestWait) {
@@ -88,7 +90,8 @@ static void DateNewTitles(LocalServer& server, Player& player) {
 void AccountService::Step() {
   for (auto& [id, lastRewardedLevel] : saved.RewardedLevels) {
     if (!server->HasLiveLink(id)) continue;
-    // This runs all the time, so it asks for a player to change him only when something is due: see GetPlayer.
+    // Each player from GetPlayerToChange is saved anew. This runs all the time, so it uses that only when something is
+    // due.
     auto& player = server->GetPlayer(id);
     if (HasUndatedTitle(player)) DateNewTitles(*server, server->GetPlayerToChange(id));
     if (player.Level <= lastRewardedLevel) continue;
@@ -102,6 +105,7 @@ void AccountService::Step() {
       ++rewardedLevel;
       for (auto& [item, amount] : PlayerLevelManager::GetLevelAward(rewardedLevel)) awards[item] += amount;
     }
+    // This also gives him the awards.
     server->Get<NewsService>().Tell(id, MsgType::PLAYER_LEVEL_UP, msg, awards, DCSourceOperate::LevelUp);
     server->Get<ShopService>().FillDailyProducts(server->GetPlayerToChange(id));  // A higher level has more of them.
   }

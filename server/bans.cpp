@@ -10,6 +10,12 @@ struct BanService : Service {
 
 bool Lasts(const Ban& ban) { return ban.Until > LocalServer::Now(); }
 
+// The player's ban by this rule; none when there is no such player.
+Ban FindBan(LocalServer& server, int32_t playerId, const BanRule& banOf) {
+  auto player = server.FindPlayerToChange(playerId);
+  return player ? banOf(*player) : Ban();
+}
+
 }  // namespace
 
 SERVICE(BanService)
@@ -22,25 +28,32 @@ void AddBanRule(LocalServer& server, std::initializer_list<int32_t> codes, int32
     bool isConnect = code == R::PM_CONNECT || code == R::PM_RECONNECT;
     bool isDecision = code == R::PLAYER_CHALLENGE_RESPONSE || code == R::PLAYER_GUILD_CHALLENGE_RESPONSE;
     server.answers[code] = [=, &server, answer = server.answers.at(code)](Call& call) -> Ref<GSerializable> {
+      auto refuse = [&](const Ban& ban) {
+        auto rep = New<StringArrayResponse>();
+        rep->List = {ToText(ban.Until), ban.Reason};
+        call.Fail(errCode);
+        return rep;
+      };
+
+      if (isLogin) {
+        // Only the reply tells whose login it is. A banned player gets another reply, without the cookie that he would
+        // need to go on.
+        auto reply = answer(call);
+        auto login = reply.As<AAALoginResponse>();
+        if (!login) return reply;  // The login has failed.
+        auto ban = FindBan(server, login->PlayerId, banOf);
+        if (Lasts(ban)) return refuse(ban);
+        return reply;
+      }
+
       // A challenge can be turned down in spite of a ban.
       if (isDecision && !call.msg.data.To<IntBoolRequest>().ValB) return answer(call);
 
-      // Whose request is it? Before the login is done, the link has no player yet. A connect names him. A login has to
-      // be answered first: only the reply tells who it is.
-      auto loginReply = isLogin ? answer(call) : nullptr;
-      auto login = loginReply.As<AAALoginResponse>();
-      if (isLogin && !login) return loginReply;
-      int32_t playerId = call.playerId;
-      if (isConnect) playerId = call.msg.data.To<PMConnectRequest>().PlayerId;
-      if (login) playerId = login->PlayerId;
-      auto player = server.FindPlayerToChange(playerId);
-      auto ban = player ? banOf(*player) : Ban();
-      if (!Lasts(ban)) return isLogin ? loginReply : answer(call);
-
-      auto rep = New<StringArrayResponse>();
-      rep->List = {ToText(ban.Until), ban.Reason};
-      call.Fail(errCode);
-      return rep;
+      // The link of a connect has no player yet, so the request names him.
+      int32_t playerId = isConnect ? call.msg.data.To<PMConnectRequest>().PlayerId : call.playerId;
+      auto ban = FindBan(server, playerId, banOf);
+      if (Lasts(ban)) return refuse(ban);
+      return answer(call);
     };
   }
 }
@@ -56,7 +69,6 @@ void AddMatchBanRule(LocalServer& server, const BanRule& banOf, int32_t errCode)
 }
 
 bool IsBannedFromMatches(LocalServer& server, int32_t playerId) {
-  auto player = server.FindPlayerToChange(playerId);
-  auto bans = [&](const BanRule& banOf) { return Lasts(banOf(*player)); };
-  return player && std::ranges::any_of(server.Get<BanService>().matchBanRules, bans);
+  auto isBannedBy = [&](const BanRule& banOf) { return Lasts(FindBan(server, playerId, banOf)); };
+  return std::ranges::any_of(server.Get<BanService>().matchBanRules, isBannedBy);
 }

@@ -33,8 +33,9 @@ class BossService : public Service {
 
   void Started() override { server->Get<GameService>().OnPlayerResult.Add(this, &BossService::RecordChallenge); }
 
-  // Sample players join with the first real one. Once there is a winner, only who asks is told, and not all: the
-  // winner's client may have closed its window for the roll, and would then book the prize each time that it is told.
+  // Sample players join with the first real one. A client also asks to join when its window for the roll is open again.
+  // Once there is a winner, the answer goes to this client only. A winner whose window is closed would otherwise book
+  // the prize each time that somebody asks.
   void Join(Player& player, const PlayerRollRewardRequest& req) {
     auto& roll = RequireRollOf(player, req);
     if (roll.winner != 0) return server->PushTo(player.Id, kPush, StateOf(roll));
@@ -61,7 +62,7 @@ class BossService : public Service {
       if (LocalServer::Now() < roll.end) continue;
       if (roll.winner == 0) {
         // Nobody has joined in time, as when all have closed the game after the match. One of them still gets the
-        // prize.
+        // prize. The list is never empty, as a roll is only opened for a player who was there to the end.
         List<int32_t> players(roll.data->PlayerList.begin(), roll.data->PlayerList.end());
         SendPrizeByMail(roll, players[RandomUtils::Below(players.Count())]);
       }
@@ -73,7 +74,8 @@ class BossService : public Service {
   static constexpr int32_t kPush = MsgType::PLAYER_GET_ROLL_REWARD_RESULT;
   static const RollRewardConfig& Config() { return *RollRewardConfigManager::GetConfig(RollRewardType::BossChallenge); }
 
-  // Called for each player who has ended a match. `OtherData` tells whether it was against a boss.
+  // Called for each player who has ended a match, before he is sent the result (`msg`). Its `OtherData` tells whether
+  // the match was against a boss, and takes the roll for the prize to his client.
   void RecordChallenge(PlayerResult& result) {
     auto& [player, match, line, msg] = result;
     auto outcome = msg.OtherData.As<GameBossChallengeCompleteData>();
@@ -95,7 +97,7 @@ class BossService : public Service {
     if (player.ActiveBoss(record->BossId))
       server->PushTo(player.Id, MsgType::PLAYER_ACTIVE_BOSS, WithValue<IntMsg>(record->BossId));
 
-    // A match without a ticket (costId) brings none.
+    // A match for which nobody has paid a ticket (costId) brings no prize.
     bool hasPrize = outcome->Win && match.order.costId > 0 && !match.isTicketUnpaid;
     if (!hasPrize) return;
     outcome->RollData = OpenRoll(match, *BossManager::GetInfo(record->BossId));

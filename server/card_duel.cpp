@@ -35,26 +35,27 @@ struct Duel {
     return *game->Me->Cards[slot];
   }
 
-  // Plays a card of the player's. After his last one in a round the monster plays its card, and both are dealt new
-  // ones.
+  // Plays a card of the player's. In a round he plays `ActionCount` of them. Then the monster plays its first card, and
+  // both are dealt new ones.
   void Turn(YearMonsterCard& card) {
-    constexpr int32_t kPlayer = 0;
-    constexpr int32_t kMonster = 1;
-    Play(/*isMonsters=*/false, card);
+    Play(kPlayer, card);
     if (game->Monster->Dead) {
       auto& prize = *RewardConfigManager::GetReward(cfg.GetCharCfg(game->Monster->Id)->RewardId);
       steps->CollectionList = GiveByPush(server, player, prize, Source::Cele_YearMonster);
-    } else if (game->Me->EmptyCardCount() >= cfg.Me.ActionCount) {
-      steps->Add(YMStep::ClearAllCards, {kPlayer});
-      steps->Add(YMStep::RoundEnd, {kPlayer});
-      steps->Add(YMStep::RoundStart, {kMonster});
-      Play(/*isMonsters=*/true, *game->Monster->Cards[0]);
-      if (game->Me->Dead) return;
-      Deal(*game->Me);
-      Deal(*game->Monster);
-      steps->Add(YMStep::RoundEnd, {kMonster});
-      steps->Add(YMStep::RoundStart, {kPlayer});
+      return;
     }
+
+    int32_t playedCards = game->Me->EmptyCardCount();  // A played card leaves its slot empty.
+    if (playedCards < cfg.Me.ActionCount) return;
+    steps->Add(YMStep::ClearAllCards, {kPlayer});
+    steps->Add(YMStep::RoundEnd, {kPlayer});
+    steps->Add(YMStep::RoundStart, {kMonster});
+    Play(kMonster, *game->Monster->Cards[0]);
+    if (game->Me->Dead) return;
+    Deal(*game->Me);
+    Deal(*game->Monster);
+    steps->Add(YMStep::RoundEnd, {kMonster});
+    steps->Add(YMStep::RoundStart, {kPlayer});
   }
 
   void Save() { SaveEventState(server, player, cel, game); }
@@ -68,6 +69,8 @@ struct Duel {
   Ref<YearMonsterCardPlayResponse> steps = New<YearMonsterCardPlayResponse>();
 
  private:
+  enum Side : int32_t { kPlayer, kMonster };  // as the steps name them
+
   // The player or the monster, with full health and the cards of the first round.
   Ref<YearMonsterCharacter> MakeSide(const YearMonsterCharConfig& settings) {
     auto side = New<YearMonsterCharacter>();
@@ -77,7 +80,7 @@ struct Duel {
     return side;
   }
 
-  // The first cards need no task, so that every round can be played.
+  // Deals a new hand. The first `ActionCount` cards need no task, so that every round can be played to its end.
   void Deal(YearMonsterCharacter& side) {
     auto& settings = *cfg.GetCharCfg(side.Id);
     side.Cards.clear();
@@ -89,22 +92,23 @@ struct Duel {
         pool.Add(mustBePlayable && card.TaskClassId > 0 ? 0 : card.Rate);
       }
       auto& drawn = *YearMonsterManager::GetCardCfg(settings.CardPool[pool.SelectIndexByWeight()]);
-      // Until the player has done the card's task, or has paid for the card, he can't play it.
+      // The card holds the number of the player's task, without which he can't play it unless he pays for it.
       auto task = std::ranges::find_if(player.Tasks, [&](auto& it) { return it->TaskClassId == drawn.TaskClassId; });
       int32_t taskId = task == player.Tasks.end() ? 0 : (*task)->TaskId;
-      side.Cards.emplace_back(New<YearMonsterCard>())->Set(drawn.Id, taskId, /*ava=*/false);
+      side.Cards.emplace_back(New<YearMonsterCard>())->Set(drawn.Id, taskId, /*isPaidFor=*/false);
     }
   }
 
-  // An attack is for the other side, anything else for who plays it. A target's defence stops as much of an attack as
-  // it can.
-  void Play(bool isMonsters, YearMonsterCard& card) {
+  // An attack hits the other side, any other card helps the side that plays it. A target's defence stops as much of an
+  // attack as it can.
+  void Play(Side side, YearMonsterCard& card) {
     auto& played = *YearMonsterManager::GetCardCfg(card.Id);
     card.SetEmpty();
-    steps->Add(YMStep::Play, {isMonsters, played.Id});
+    steps->Add(YMStep::Play, {side, played.Id});
     bool attacks = played.Type < YearMonsterSkillType::Defence;  // The kinds of attacks come first.
-    bool onMonster = attacks != isMonsters;
-    auto& target = onMonster ? *game->Monster : *game->Me;
+    Side otherSide = side == kPlayer ? kMonster : kPlayer;
+    Side targetSide = attacks ? otherSide : side;
+    auto& target = targetSide == kMonster ? *game->Monster : *game->Me;
 
     if (attacks) {
       int32_t blocked = std::min(target.Def, played.Value);
@@ -117,7 +121,7 @@ struct Duel {
       target.Hp = std::min(target.Hp + played.Value, cfg.GetCharCfg(target.Id)->Hp);
     }
     // `AddHp` also tells of a better defence.
-    steps->Add(attacks ? YMStep::SubHp : YMStep::AddHp, {onMonster, played.Value, target.Hp, target.Def});
+    steps->Add(attacks ? YMStep::SubHp : YMStep::AddHp, {targetSide, played.Value, target.Hp, target.Def});
   }
 };
 
@@ -131,8 +135,8 @@ static void RenewCardTasks(LocalServer& server, Player& player, const YearMonste
   server.Get<TaskService>().SendTasks(player);
 }
 
-// Begins a new duel, or returns false if the old one goes on. A beaten monster is followed by another one the next day;
-// who has lost may try again at once.
+// Begins a new duel, or returns false if the old one goes on. A beaten monster is followed by another one only when the
+// day on which its duel began is over. Whoever has lost may try again at once.
 static bool BeginDuel(LocalServer& server, Player& player, const IntArrayRequest& req) {
   int32_t eventId = req.ValArray[0];
   int32_t operation = req.ValArray[1];

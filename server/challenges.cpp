@@ -29,11 +29,10 @@ void ChallengeService::ChallengePlayer(Player& player, Call& call, const IntArra
   int32_t gameClassId = req.ValArray[0];
   int32_t targetId = req.ValArray[1];
   bool isLive = req.ValArray[2] != 0;  // whether everybody may watch
-  auto& target = server->GetPlayerToChange(targetId);
+  auto& target = server->GetPlayer(targetId);
   Require(target.Id != player.Id && !target.RefuseChallenge, ErrCode::PLAYER_SOLO_CHALLENGE_REFUSE);
-  // A newcomer may play with friends before the lesson, but a duel with a sample player gives way to it.
-  bool isFriend = !LocalServer::IsSamplePlayer(targetId);
-  if (!isFriend && server->Get<AccountService>().StartLessonInstead(player)) {
+  // A newcomer may play with other people before the lesson, but a duel with a sample player gives way to it.
+  if (LocalServer::IsSamplePlayer(targetId) && server->Get<AccountService>().StartLessonInstead(player)) {
     // With the reply his client begins to wait for an answer; this ends it.
     call.AfterReply([this, id = player.Id] { server->PushTo(id, MsgType::PLAYER_SOLO_CHALLENGE_ACCEPT); });
     return;
@@ -80,9 +79,12 @@ void ChallengeService::Send(Player& player, Challenge challenge, int32_t msgType
   Require(server->Get<GameService>().ResumableClassId(player.Id) == 0, ErrCode::PLAYER_IN_GAME);
   Require(!teams.IsBlockedByTournament(player.Id), ErrCode::PLAYER_IN_COMPETITION);
   Require(!teams.IsBlockedByTournament(challenge.targetId), ErrCode::TARGET_PLAYER_IN_COMPETITION);
-  // The challenged player would not hear of it on a link that has just died.
-  bool canHear = LocalServer::IsSamplePlayer(challenge.targetId) || server->HasLiveLink(challenge.targetId);
-  Require(canHear && server->Get<AccountService>().StatusOf(challenge.targetId)->Online, ErrCode::AAA_PLAYER_NOT_EXIST);
+  // A player counts as online for a while after his link has died, but wouldn't hear of the challenge. Sample players
+  // have no link, and some of them are offline.
+  bool canHear = LocalServer::IsSamplePlayer(challenge.targetId)
+                     ? server->Get<AccountService>().StatusOf(challenge.targetId)->Online
+                     : server->HasLiveLink(challenge.targetId);
+  Require(canHear, ErrCode::AAA_PLAYER_NOT_EXIST);
   Require(!myOpen.contains(player.Id), ErrCode::PLAYER_IN_SOLO_CHALLENGE);
   Require(!server->Get<RelationService>().Blocks(challenge.targetId, player.Id), ErrCode::PLAYER_BE_SHIELD);
   Require(!IsBannedFromMatches(*server, challenge.targetId),

@@ -54,7 +54,8 @@ class ChatService : public Service {
   // The system tells of a new season, also when the server is started up to a week after its beginning.
   void Step() override {
     constexpr int64_t kTimeAsNews = 7 * 86'400'000LL;
-    auto& season = SeasonManager::CalcSeason(DateTime::Now(), /*startId=*/0);
+    constexpr int32_t kFirstSeason = 0;  // from which the search for the present one begins
+    auto& season = SeasonManager::CalcSeason(DateTime::Now(), kFirstSeason);
     if (season.Id == mySeason) return;
     mySeason = season.Id;
     int64_t began = season.StartTime.TotalMilliseconds();
@@ -105,7 +106,7 @@ class ChatService : public Service {
     auto& other = server->GetPlayerToChange(req.Sender);  // The record calls the receiver so.
     RequireNoError(CheckPrivate(relations, player.Id, other));
     Require(!req.Content.empty(), ErrCode::PLAYER_MESSAGE_NULL);
-    // The limit of that channel holds for private lines, too.
+    // Private lines have no channel. The limit of the system's own one (GMChannel) holds for them.
     Require(ChatManager::CheckChatMessageLength(Channels::GMChannel, req.Content));
     if (LocalServer::IsSamplePlayer(other.Id)) {  // He answers a moment later, if the two may still write then.
       auto write = [this, &relations, from = other.Id, &player, answer = AnswerTo(req.Content)] {
@@ -229,8 +230,9 @@ class ChatService : public Service {
   // place of the one that he heard before.
   Ref<ChatSubscribeResponse> Join(const Player& player, uint32_t channel) {
     uint32_t lastWorld = WorldChannelOf(player);
-    if (channel >= 1 && channel <= kWorldChannels && channel != lastWorld) {
-      // The player changes to another one of the world's channels.
+    // IsWorldChannel also holds for numbers that none of the channels has.
+    bool isWorldChannel = channel >= 1 && channel <= kWorldChannels;
+    if (isWorldChannel && channel != lastWorld) {
       saved.Worlds[player.Id] = channel;
       server->PushTo(player.Id, MsgType::CHAT_UNSCRIBE, WithValue<GameUIntMsg>(lastWorld));
     }

@@ -53,14 +53,15 @@ class CollectionService : public Service {
   void PlayerCreated(Player& player) override {
     // The ids of items in collection_config.csv, with their counts.
     const Reward forEverybody{
-        {kFirstHero, 1}, {1100, 1},  // the emote Laugh
-        {1400, 1},                   // the move for when he wins
-        {1410, 1},                   // the move for when he loses
-        {1420, 1},                   // the move for when he was the best player
+        {kFirstHero, 1},  // Bran
+        {1100, 1},        // the emote Laugh
+        {1400, 1},        // the move for when he wins
+        {1410, 1},        // the move for when he loses
+        {1420, 1},        // the move for when he was the best player
     };
     Give(player, forEverybody, Source::Init);
-    player.EssencesPoolUpdateTime = LocalServer::Now();
-    bool isNewcomer = player.Name.empty();  // Staff and veterans are made with a name (new_players.cpp).
+    player.EssencesPoolUpdateTime = LocalServer::Now();  // The pool fills from now on.
+    bool isNewcomer = player.Name.empty();               // Staff and veterans are made with a name (new_players.cpp).
     if (LocalServer::IsSamplePlayer(player.Id))
       EquipSamplePlayer(player);
     else if (!isNewcomer)
@@ -70,9 +71,9 @@ class CollectionService : public Service {
   static void EquipSamplePlayer(Player& player) {
     int32_t costume = 2000 + player.Id % 4 * 10;  // for one of the four heroes
     Give(player, {{kMika, 1}, {kOtto, 1}, {kSuri, 1}, {costume, 1}}, Source::Init);
-    constexpr int32_t kLevelOfVain = 20;  // From this level on, they wear what they own for the hero they play.
-    if (player.Level >= kLevelOfVain) player.SelectCharacterSkin(ItemState::HeroOf(costume), costume);
-    // Ids of titles, each with the level from which on he has it.
+    constexpr int32_t kLevelForCostume = 20;  // Sample players below it own their costume, but don't wear it.
+    if (player.Level >= kLevelForCostume) player.SelectCharacterSkin(ItemState::HeroOf(costume), costume);
+    // Ids of titles, each with the level from which on he has it. He wears the last one that he gets.
     constexpr std::pair<int32_t, int32_t> kTitles[] = {{16031, 10}, {16032, 20}, {16033, 30}};
     for (auto [title, neededLevel] : kTitles) {
       if (player.Level < neededLevel) continue;
@@ -280,15 +281,15 @@ ANSWER(PLAYER_COLLECTION_MULTISELL, SellMany)
 
 // ---- what is used
 
-// The player chooses one of the item's options. If he has them all, he gets gold in their place.
+// The player chooses one of the item's options. If he has them all, he gets an amount of some currency in their place.
 static auto UseSelectable(Player& player, const IntArrayRequest& req) {
-  constexpr int32_t kGold = -1;  // stands for gold in place of an option's id
+  constexpr int32_t kCurrencyInstead = -1;  // in place of an option's id
   int32_t index = req.ValArray[0];
   int32_t id = req.ValArray[1];
   auto& item = RequireUsable<SelectableItemManager>(player, index);
   auto options = item.OptionsOf(*RequireEntry(player, index));
   Reward chosen;
-  if (id == kGold) {
+  if (id == kCurrencyInstead) {
     for (auto& [option, count] : options)
       Require(!ItemState::CanReceive(player, RequireItem(option)),
               ErrCode::PLAYER_SELECTABLE_ITEM_COLLECTION_CAN_AWARD);
@@ -304,26 +305,29 @@ static auto UseSelectable(Player& player, const IntArrayRequest& req) {
 }
 ANSWER(PLAYER_USE_SELECTABLE_ITEM, UseSelectable)
 
-// Lends an item to the player for some days, or for some more. If he has it for good, he gets what it is worth.
+// Lends an item to the player for some days. If it is lent to him already, he keeps it for so much longer. If he has it
+// for good, he gets what it is worth. (The cost has the source of selectable items, as the client books it so, too.)
 static auto UseUsable(Player& player, const IntArrayRequest& req) {
   int32_t usedIndex = req.ValArray[0];
   auto& effect = RequireUsable<UsableItemManager>(player, usedIndex).Obj;
   auto& owned = player.FindCollectionsById(RequireItem(effect.ToId).Id);
-  auto until = New<CollectionParamExpireTime>();
-  until->ExpireTime = DateTime::Now();
-  if (!owned.empty()) {
-    auto entry = RequireEntry(player, owned[0]);
-    if (!entry->CanExpire()) {
-      player.RemoveCollectionByIndex(usedIndex, 1, Source::SelectableItemUseCost);
-      return RewardsReply(Give(player, {{effect.ToId, 1}}, Source::UseUsableItem));  // Give pays out what he has.
-    }
-    until->ExpireTime = entry->GetParam<CollectionParamExpireTime>(CollectionParamType::ExpireTime)->ExpireTime;
+  auto ownedEntry = owned.empty() ? nullptr : RequireEntry(player, owned[0]);
+  if (ownedEntry && !ownedEntry->CanExpire()) {
+    player.RemoveCollectionByIndex(usedIndex, 1, Source::SelectableItemUseCost);
+    return RewardsReply(Give(player, {{effect.ToId, 1}}, Source::UseUsableItem));  // Give pays out what he has.
   }
-  until->ExpireTime = until->ExpireTime.AddDays(effect.AddDay);
 
   auto row = New<ChestRewardData>();
-  row->OnlyParamChange = !owned.empty();  // The player has the item already, and only keeps it for longer.
-  row->Index = owned.empty() ? ++player.CollectionIndex : owned[0];
+  auto until = New<CollectionParamExpireTime>();
+  if (ownedEntry) {
+    auto lentUntil = ownedEntry->GetParam<CollectionParamExpireTime>(CollectionParamType::ExpireTime)->ExpireTime;
+    until->ExpireTime = lentUntil.AddDays(effect.AddDay);
+    row->OnlyParamChange = true;
+    row->Index = owned[0];
+  } else {
+    until->ExpireTime = DateTime::Now().AddDays(effect.AddDay);
+    row->Index = ++player.CollectionIndex;
+  }
   row->Id = effect.ToId;
   row->Amount = 1;
   row->ExprieDayDelta = effect.AddDay;
@@ -399,6 +403,7 @@ static int32_t DrawKit(Player& player, CollectionQuality quality) {
   constexpr int32_t kSureLuck = 20;
   constexpr int32_t kLuckPerMiss = 5;
   int32_t luck = player.ComposeKitLuckyValue + kLuckPerMiss;
+  // Nothing is better than gold.
   bool isBetter = quality < CollectionQuality::Gold && RandomUtils::Below(kSureLuck) < luck;
   player.SetComposeKitLuckyValue(isBetter ? 0 : luck);
   auto drawnQuality = static_cast<CollectionQuality>(static_cast<int32_t>(quality) + isBetter);
@@ -409,19 +414,21 @@ static int32_t DrawKit(Player& player, CollectionQuality quality) {
 // Makes a new kit of several, which must all have one quality. The request lists their indexes.
 static auto Compose(Player& player, const IntArrayRequest& req) {
   Set<int32_t> materials;
+  Set<CollectionQuality> qualities;
   for (int32_t index : req.ValArray) {
     auto kit = WeaponKitManager::KitAt(player, index);
     Require(bool(kit), ErrCode::PLAYER_KIT_NOT_EXIST);
     RequireFree(player, index);
-    if (kit->Quality() == WeaponKitManager::KitAt(player, req.ValArray[0])->Quality()) materials.Add(index);
+    materials.Add(index);
+    qualities.Add(kit->Quality());
   }
-  // A kit of another quality than the first one, or one that is listed twice, is missing in `materials`.
-  Require(materials.Count() == KitComposeFormula::kMaterialCount && materials.size() == req.ValArray.size(),
+  bool isAnyListedTwice = materials.size() != req.ValArray.size();
+  Require(materials.Count() == KitComposeFormula::kMaterialCount && !isAnyListedTwice && qualities.size() == 1,
           ErrCode::PLAYER_COMPOSE_MATERIAL_NOT_ENOUGH);
-  auto quality = WeaponKitManager::KitAt(player, req.ValArray[0])->Quality();
+
   auto formula = WeaponKitComposeManager::FindFormula(player, req.ValArray);
-  int32_t product = formula ? formula->ProductId : DrawKit(player, quality);
-  if (formula) player.ActiveComposeFormula(formula->Id);
+  int32_t product = formula ? formula->ProductId : DrawKit(player, *qualities.begin());
+  if (formula) player.ActiveComposeFormula(formula->Id);  // The client lists the formulas that he has found.
   for (int32_t index : materials) player.RemoveCollectionByIndex(index, 1, Source::WeaponKitComposeCost);
   auto rep = New<PlayerComposeKitResponse>();
   rep->CollectionList = Give(player, {{product, 1}}, Source::WeaponKitComposeAward);
@@ -523,8 +530,8 @@ ANSWER(PLAYER_DRAWING_MAKE, MakeDrawing)
 static int32_t CompleteDrawing(LocalServer& server, Player& player, const IntRequest& req) {
   auto& drawing = RequireDrawing(req.Val);
   Require(player.DrawingTimeDict.contains(drawing.Id), ErrCode::PLAYER_DRAWING_NOT_MAKING);
-  float elapsed = TimeManager::CalcTimeElapsed(player.DrawingTimeDict.at(drawing.Id));
-  int32_t price = Formula::DRAWING_COMPLETE_DIAMOND(drawing.Time - elapsed);
+  float elapsed = TimeManager::CalcTimeElapsed(player.DrawingTimeDict.at(drawing.Id));  // seconds, like drawing.Time
+  int32_t price = Formula::DRAWING_COMPLETE_DIAMOND(drawing.Time - elapsed);            // 0 when no time is left
   TakeCurrency(player, PlayerItemType::Diamond, price, Source::CompleteDrawingCost);
   FinishDrawing(server, player, drawing);
   return price;

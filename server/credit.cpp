@@ -86,8 +86,9 @@ class CreditService : public Service {
     return AccusationManager::RuleFor(player.Level, match.order.listType, match.info->ClassId, type);
   }
 
-  // Punishes the target if enough players of the match have complained, and he has done at least as much of it as the
-  // rule's `CompareVal` says. By some rules only the complaints of his own side count.
+  // Punishes the target if enough players of the match have complained, and if he really did what they say: a rule's
+  // `CompareVal` tells how many deaths, or how many mates knocked out, are too many. By some rules only the complaints
+  // of his own side count.
   void Judge(const Complaint& complaint) {
     using enum CreditScoreRuleType;
     auto match = myMatches.find(complaint.gameId);
@@ -100,14 +101,15 @@ class CreditService : public Service {
       auto rule = AccusationManager::RuleFor(target->Level, listType, classId, type);
       int32_t deeds = (type == FeedEnemy ? deaths : killedFriends).Get(target->Id);
       if (isPunished || !rule || rule->AccuseType != complaint.reason || deeds < rule->CompareVal) continue;
-      auto counts = std::ranges::count_if(reporters, [&](int32_t id) {
+      auto validReports = std::ranges::count_if(reporters, [&](int32_t id) {
         return id != target->Id && sides.contains(id) && (!rule->OnlySameFaction || sides[id] == sides[target->Id]);
       });
-      isPunished = counts >= rule->AccuseCount;
+      isPunished = validReports >= rule->AccuseCount;
       if (isPunished) Punish(*target, rule->AccusedCost, "mail_credit_reported", DCSourceOperate::Accusation);
     }
   }
 
+  // Only players who have stayed to the end get a result, and so this reward.
   void RewardForPlaying(PlayerResult& result) {
     constexpr auto kItem = static_cast<int32_t>(PlayerItemType::CreditScore);
     auto rule = RuleFor(result.player, result.match, CreditScoreRuleType::CompleteGame);
@@ -131,11 +133,13 @@ class CreditService : public Service {
       if (complaint.gameId == match.gameId) Judge(complaint);
     if (myMatches.size() <= kMostMatches) return;
     int32_t oldestId = myMatches.begin()->first;
+    // Reports about still older matches are left when such a match has ended without a result.
     std::erase_if(myReports, [&](auto& entry) { return entry.first.gameId <= oldestId; });
     myMatches.erase(oldestId);
   }
 
   // Whoever has left the match before its end loses credit, if the table has a rule for that in this kind of match.
+  // Robots never leave.
   void FineLeavers(const MatchResult& match) {
     for (auto& line : match.lines) {
       auto player = line.hasLeft ? server->FindPlayerToChange(line.player->PlayerId) : nullptr;
@@ -152,16 +156,19 @@ class CreditService : public Service {
     for (auto& line : match.lines) {
       auto player = line.hasLeft || line.player->IsRobot ? nullptr : server->FindPlayerToChange(line.player->PlayerId);
       if (!player) continue;
-      if (auto rule = RuleFor(*player, match, LongOffline);
-          rule && line.totalTimeWithoutLink > static_cast<float>(rule->CompareVal))
-        Punish(*player, rule->BaseCost, "mail_credit_away");
-      else if (auto idle = RuleFor(*player, match, NoOperate);
-               idle && line.longestIdleTime > static_cast<float>(idle->CompareVal))
-        Punish(*player, idle->BaseCost, "mail_credit_idle");
+      auto linkRule = RuleFor(*player, match, LongOffline);
+      auto idleRule = RuleFor(*player, match, NoOperate);
+      bool wasOffline = linkRule && line.totalTimeWithoutLink > static_cast<float>(linkRule->CompareVal);
+      bool wasIdle = idleRule && line.longestIdleTime > static_cast<float>(idleRule->CompareVal);
+      if (wasOffline)
+        Punish(*player, linkRule->BaseCost, "mail_credit_away");
+      else if (wasIdle)
+        Punish(*player, idleRule->BaseCost, "mail_credit_idle");
     }
   }
 
-  // Takes some of the player's credit score. `reasonKey` names the text of the mail that tells him why.
+  // Takes some of the player's credit score. `reasonKey` names the text that tells him why. The mail has a second text
+  // below it: how he gets the credit back.
   void Punish(Player& player, int32_t cost, const Text& reasonKey, DCSourceOperate source = DCSourceOperate::GameEnd) {
     server->Get<MailService>().Send(player.Id, MailSender::System, "mail_credit", reasonKey + "\n\nmail_credit_back");
     cost = std::min(cost, player.CreditScore());

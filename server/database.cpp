@@ -149,14 +149,15 @@ void Database::Open() {
   std::error_code error;
   auto lastWrite = fs::exists(myFile, error) ? TimeOf(myFile) : "";
   if (sqlite3_open(myFile.c_str(), &mySqlite) != SQLITE_OK) Throw(mySqlite);
-  // The file stays open and belongs to this server alone, so that it needs no further file handles.
+  // The file stays open and belongs to this server alone. A later write thus opens no other file, and succeeds even
+  // when the process has no file handles left.
   Run(mySqlite, "PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL");
   Run(mySqlite,
       "CREATE TABLE IF NOT EXISTS entry"
       " (part BLOB NOT NULL, key BLOB NOT NULL, value BLOB NOT NULL, checksum BLOB NOT NULL, UNIQUE (part, key))");
   sqlite3_wal_hook(  // After each transaction SQLite tells the length of the journal.
       mySqlite,
-      [](void* self, sqlite3*, const char*, int pages) {
+      [](void* self, sqlite3*, const char* /*database*/, int pages) {
         auto& database = *static_cast<Database*>(self);
         database.myJournalPages = pages;
         database.NoteJournalLength(pages);
@@ -188,6 +189,7 @@ void Database::RequireSound() {
 void Database::OpenOrRestore() {
   std::error_code error;
   bool hasData = fs::exists(myFile, error) && fs::file_size(myFile, error) > 0;  // A loss of power may leave none.
+  // At a server's very first start there is neither a copy nor a journal.
   bool isLost = !hasData && (fs::exists(myCopy, error) || fs::exists(fs::path(myFile) += "-wal", error));
   std::string damage = "it is missing or empty";
   if (!isLost) {
@@ -261,8 +263,8 @@ void Database::MakeCopy() {
       if (sqlite3_backup_finish(backup) != SQLITE_OK) Throw(copy);
     }
     RequireSoundPages(copy);
-    // With null, a failure further down doesn't close it once more.
-    sqlite3_close(std::exchange(copy, nullptr));
+    sqlite3_close(copy);
+    copy = nullptr;  // so that a failure further down doesn't close it once more
     Flush(unfinished);
     fs::rename(unfinished, myCopy);
   } catch (const std::exception& failure) {
@@ -316,7 +318,7 @@ bool Database::Write(const std::vector<Row>& rows) {
       }
     }
     Run(mySqlite, "COMMIT");
-    myFailure.clear();
+    myFailure.clear();  // CanWrite logs that writing works again, if the disk has room as well.
     return true;
   } catch (const DatabaseError& failure) {
     myFailure = failure.what();

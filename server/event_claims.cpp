@@ -48,8 +48,9 @@ static auto SignIn(LocalServer& server, Player& player, const IntArrayRequest& r
 }
 ANSWER(PLAYER_SIGNIN, SignIn)
 
-// Claims the day's gift of an event that keeps the player's state under a key of its own. `New` means the event that is
-// only for players who have come back lately: its client takes the state from the reply. The other one needs a push.
+// Claims the day's gift of one of two events that keep the player's state under a key of their own. `New` means the one
+// that is only for players who have come back lately. Its state lies in the record's NewTmpInfo, and the client takes
+// it from the reply. The other one's lies in TmpInfo, which the client only takes from a push.
 static auto SignInOld(LocalServer& server, Player& player, const PlayerSignInOldRequest& req) {
   using Rules = Celebration_SignInOldReward;
   auto& cel = RequireRunningEvent(req.CelId, req.New ? Kind::ReturnSignIn : Kind::SignInOld);
@@ -98,22 +99,22 @@ static auto Share(LocalServer& server, Player& player, const IntArrayRequest& re
   auto state = EventState<PlayerShareRewardInfo>(player, cel);
   int32_t today = TimeManager::CalcDaysUtc(cel.StartTime, DateTime::Now());
   Text timesKey = CelebrationUtils::ToCelKey(cel.ID) + "Times";
-  auto times = player.GetNewTmpInfo<Map<int32_t, int32_t>>(timesKey);  // by task
+  auto shares = player.GetNewTmpInfo<Map<int32_t, int32_t>>(timesKey);  // by task: how often he has shared today
   if (state->DayIndex != today) {
     state = New<PlayerShareRewardInfo>();
     state->DayIndex = today;
-    times = Empty;
+    shares = Empty;
   }
 
   RewardRows given = Empty;
   if (operation == OperPlayerGetShareRewardCele::Report) {
     for (int32_t i = 0; i < tasks.Count(); ++i) {
       if (tasks[i].type != static_cast<ShareType>(value)) continue;
-      ++times[i];
+      ++shares[i];
       int32_t neededTimes = std::max(tasks[i].count, 1);  // A task without a count wants one share.
-      if (times[i] == neededTimes) state->Finishes.push_back(i);
+      if (shares[i] == neededTimes) state->Finishes.push_back(i);
     }
-    player.SetNewTmpInfo(timesKey, times);
+    player.SetNewTmpInfo(timesKey, shares);
   } else {
     RequireClaimable(Celebration_ShareReward::CalcProgresses(DateTime::Now(), cel, player), value);
     state->Gots.push_back(value);
@@ -170,8 +171,9 @@ static int32_t DrawAnother(int32_t count, const List<int32_t>& taken) {
   return left[RandomUtils::Below(left.Count())];
 }
 
-// Rewards for paying: each step has one for all, and for some a draw. A new round begins them anew. The request lists
-// the event, what to do, and for a claim the step and which of its two rewards.
+// Rewards for paying. Each step of the amount has a normal reward, which the player gets once, and a wheel that he can
+// spin once in each round. The request lists the event, what to do (begin a new round or claim), and for a claim the
+// step and which of its two rewards.
 static Ref<ResponseData> TopUpOperation(LocalServer& server, Player& player, const IntArrayRequest& req) {
   using Rules = Celebration_ChargeReward;
   auto& cel = RequireRunningEvent(req.ValArray[0], Kind::ChargeReward);
@@ -282,7 +284,7 @@ static Ref<ResponseData> TurnCard(LocalServer& server, Player& player, const Int
   auto& cfg = cel.Config<FanPaiConfig>();
   auto state = EventState<PlayerFanPaiInfo>(player, cel);
   if (req.ValArray[0] == OperPlayerFanPai::Shuffle) {
-    Require(!state->Dict.empty());
+    Require(!state->Dict.empty());  // While no card is turned, there is nothing to lay anew.
     int32_t price = state->Dict.size() < cfg.RuleIds.size() ? cfg.RefreshMoney : 0;
     TakeCurrency(player, PlayerItemType::Money, price, Source::Cele_FanPai);
     SaveEventState(server, player, cel, New<PlayerFanPaiInfo>());
@@ -386,7 +388,7 @@ static auto ClaimCarnival(EventService& events, Player& player, const IntRequest
   // The reply only lists what he has claimed so far. The reward itself comes by a push.
   auto& reward = cel.Config<CarnivalConfig>().Rewards[req.Val];
   auto msg = New<PlayerRewardMsg>();
-  msg->SourceOperate = Source::Official;
+  msg->SourceOperate = Source::CarnivalTicketReward;
   msg->CollectionList = Give(player, {{reward.CollectionId, reward.Amount}}, msg->SourceOperate);
   events.server->PushTo(player.Id, MsgType::PLAYER_REWARD, msg);
   return WithValue<IntArrayResponse>(claimed);
@@ -409,7 +411,8 @@ static int32_t SetTicketMultiple(EventService& events, Player& player, const Int
 ANSWER(PLAYER_SET_CARNIVAL_TICKET_MULTIPLE, SetTicketMultiple)
 
 // What a player owns for Christmas makes cheer. Levels of it bring rewards, and so does the whole at the end. The
-// request begins with which of the two the player claims; for a level, its index is the third number.
+// request begins with which of the two the player claims; for a level, its index is the third number. The second one
+// isn't needed, as there is only one such event at a time.
 static auto Christmas(LocalServer& server, Player& player, const IntArrayRequest& req) {
   bool isFinal = req.ValArray[0] == OperPlayerChristmas::Final;
   auto& cel = RequireRunningEvent(isFinal ? Kind::ChristmasEnd : Kind::Christmas);

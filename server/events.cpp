@@ -48,7 +48,7 @@ DateTime LocalNow() { return Celebration_Common::ToLocal(DateTime::Now()); }
 // ---- what the events add to other features
 
 int32_t TakeMonthlyEventGift(LocalServer& server, Player& player) {
-  bool isActive = false;
+  bool isActive = false;  // not needed: without an event there are no settings
   bool isUnclaimed = false;
   auto cfg = Celebration_MonthlyCard::Check1(DateTime::Now(), player, isActive, isUnclaimed);
   if (!cfg || !isUnclaimed) return 0;
@@ -109,7 +109,7 @@ static bool PlayedWithAFriend(const PlayerResult& result) {
          std::ranges::count(seats, ownSeat->teamId, &MatchOrder::OrderedSeat::teamId) > 1;
 }
 
-// Some events multiply the experience and the keys of a match. On this server they do so only for who plays with a
+// Some events multiply the experience and the keys of a match. Their texts promise that only to players who come with a
 // friend.
 void MultiplyMatchRewards(PlayerResult& result, Reward& items) {
   if (!PlayedWithAFriend(result)) return;
@@ -184,19 +184,20 @@ static bool CorrectFutureClaim(const CelebrationInfo& cel, const Ref<PlayerSignI
   return true;
 }
 
-// Makes the daily gifts ready for what the player can claim today. In their states `Last` is the day of the latest
-// claim and `Count` the number of claimed gifts.
+// Corrects the states of the events with daily gifts, so that the player can claim today's. In them `Last` is the day
+// of the latest claim and `Count` the number of claimed gifts.
 void EventService::BeginDay(Player& player) {
   constexpr int32_t kDailySignIn = 601;  // the id of the event that begins anew once all its gifts are claimed
   for (auto& cel : RunningEvents(Kind::SignIn)) {
     auto state = EventState<PlayerSignInRewardInfo>(player, *cel);
     int32_t yesterday = TimeManager::CalcDaysUtc(cel->StartTime, DateTime::Now());  // Days are counted from 1.
     bool isComplete = state->Count >= cel->Config<SignInRewardConfig>().RewardIds.Count();
-    bool beginsAnew = cel->ID == kDailySignIn && state->Last <= yesterday && isComplete;
-    bool isFuture = state->Last > yesterday + 1;  // The clock was ahead.
-    if (!beginsAnew && !isFuture) continue;
-    state->Last = std::min(state->Last, yesterday);
-    if (beginsAnew) state->Count = 0;
+    if (state->Last > yesterday + 1)
+      state->Last = yesterday;  // The clock was ahead, see CorrectFutureClaim.
+    else if (cel->ID == kDailySignIn && isComplete && state->Last <= yesterday)
+      state->Count = 0;  // The event begins anew on the day after the last gift.
+    else
+      continue;
     CelebrationUtils::SetCelebrationPlayerData(player, cel->ID, state);
   }
   for (auto& cel : RunningEvents(Kind::SignInOld)) {
@@ -317,7 +318,7 @@ void EventService::RenewTasks(Player& player, const Set<int32_t>& taskClassIds) 
     player.RemoveTask(task);
     player.TaskExtraInfo.erase(task->TaskClassId);
   }
-  UpdateTasks(player);
+  UpdateTasks(player);  // gives him new ones, as their event still runs
 }
 
 static bool WantsItem(const TaskInfo& info, const CollectionInfo& item) {
@@ -376,6 +377,7 @@ void EventService::BringFriendBack(Player& player) {
 // ---- sharing
 
 void EventService::CountShare(Player& player, ShareType type) {
+  // Tasks for sharing want the picture of a hero.
   if (type == ShareType::Hero) server->Get<TaskService>().Advance(player, "Share");
   if (type == ShareType::LongImage) BringFriendBack(player);  // Such a picture invites friends who have long been away.
   if (type == ShareType::Celebration) {
