@@ -52,7 +52,8 @@ void SkillAction::PayCosts() {
   if (mySkillInfo->CostEnegy > 0) caster.SetEnegy(caster.GetEnegy() - mySkillInfo->CostEnegy);
 }
 
-// The caster shouts: as his skill's template says, or as at any skill of its size.
+// The caster shouts. For his great skill and his normal one, friends and enemies have voices of their own, if the
+// skill's template wants them. Any other skill may have the voice that all share.
 void SkillAction::PlayVoice() {
   using T = TriggerManager;
   auto me = MeManager::MainCharacter();
