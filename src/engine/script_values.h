@@ -184,5 +184,5 @@ int FromScript(lua_State* L, F&& step) {
     lua_pushstring(L, error.what());
     lua_concat(L, 2);
   }
-  return lua_error(L);  // Jumps out without destructors, so nothing may be left here that needs one.
+  return lua_error(L);  // Lua is built as C++: this throws what only Lua catches, and destructors run.
 }

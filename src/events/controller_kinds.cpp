@@ -260,17 +260,21 @@ class CelebrationChargeRewardController : public Base {
 
 void CelebrationChargeRewardController::Started() { UpdateRedOnStateChange(); }
 
+// Whether the player has claimed the step's reward and won all prizes of its wheel. A step without a wheel is never
+// used up, as nobody can have spun it: an event of such steps may pop up until it ends.
+static bool IsUsedUp(const PlayerChargeRewardInfo& info, const ChargeRewardConfig& cfg, int32_t step) {
+  auto* won = info.RewardsGot2.Find(step);
+  return info.RewardsGot.contains(step) && won && won->size() >= cfg.Rewards[step].RewardIds.size();
+}
+
 bool CelebrationChargeRewardController::ShouldPopupPanel(DateTime now) {
-  auto& steps = Config<ChargeRewardConfig>().Rewards;
+  if (!IsRunning(now)) return false;
+  auto& cfg = Config<ChargeRewardConfig>();
   auto info = StateOf<PlayerChargeRewardInfo>(*this);
-  // Whether a step has a reward that the player hasn't claimed, or a wheel with prizes left. A step without a wheel
-  // counts, too, as nobody can have spun it.
-  bool open = !info;
-  for (int32_t i = 0; !open && i < steps.Count(); ++i) {
-    auto* drawn = info->RewardsGot2.Find(i);
-    open = !info->RewardsGot.contains(i) || !drawn || drawn->size() < steps[i].RewardIds.size();
-  }
-  return open && IsRunning(now);
+  if (!info) return true;  // The player hasn't paid yet.
+  for (int32_t step = 0; step < cfg.Rewards.Count(); ++step)
+    if (!IsUsedUp(*info, cfg, step)) return true;
+  return false;
 }
 
 bool CelebrationChargeRewardController::IsRed(DateTime now) {
@@ -376,8 +380,8 @@ bool CelebrationExchangeController::ShouldPopupPanel(DateTime now) {
 
 bool CelebrationExchangeController::IsRed(DateTime now) {
   return IsRunning(now) && AnyExchange([this](const CelebrationInfo& cel, const Player& player) {
-           // In a list of exchanges, each can be locked until the one before it has been done. An event that is an
-           // exchange itself (myInfo) has none before it.
+           // In a list, an exchange can be locked until another one has been done. For an event that is a single
+           // exchange (myInfo), neither its page nor its red point asks for another one.
            return Rules::HasTimesLeft(cel, player) && Rules::HasItems(cel, player) &&
                   (myInfo == &cel || Rules::IsUnlocked(cel, player));
          });
@@ -580,6 +584,7 @@ static const auto sNamed =
                CelebrationCarnivalController, CelebrationSnowBallController, CelebrationYearMonsterController,
                CelebrationRollDiceController, CelebrationEverydayRewardController, CelebrationChargeRewardController,
                CelebrationMorveshController, CelebrationSimpleController, CelebrationSpysiesController>();
+// A row can't name these three. They are added by the event's type.
 REGISTER_COMPONENT(CelebrationShareController)
 REGISTER_COMPONENT(CelebrationKaiHeiController)
 REGISTER_COMPONENT(CelebrationValentinesDayController)
@@ -593,7 +598,6 @@ CelebrationControllerBase* CelebrationControllerFactory::AddControllerComponent(
 
 CelebrationControllerBase* CelebrationControllerFactory::AddControllerComponent(Node& object,
                                                                                 const CelebrationInfo& cel) {
-  // Rows of these types needn't name their controller.
   if (cel.Controller.empty()) {
     if (cel.Type == CelebrationType::Share) return object.Add<CelebrationShareController>();
     if (cel.Type == CelebrationType::KaiHei) return object.Add<CelebrationKaiHeiController>();

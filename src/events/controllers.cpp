@@ -144,7 +144,7 @@ void CelebrationTotalController::MyEventManager_OnLobbyUIInited() {
   auto& root = *LobbyUIRoot::Instance();
   RefreshCelebrationBtnVisibility(RefreshCBtnReason::LobbyUIInited);
 
-  // The lobby's button opens the window, and has a red point while any event has one.
+  // The lobby's button opens the window and does nothing else. It has a red point while any event has one.
   auto& clicked = root.myCelebrationBtn->Get<Button>()->OnClick;
   clicked.Clear();
   clicked.Add(this, &CelebrationTotalController::OnCelebrationBtnClick);

@@ -145,7 +145,7 @@ void OperPlayerBuyGrowthFund::DoOperation(const Ref<CelebrationInfo>& cel, Callb
   Ask(ReqType::PLAYER_BUY_GROWTH_FUND, cel->ID, errCallback, [=](const PlayerGrowthFundResponse& rep) {
     auto& cfg = cel->Config<GrowthFundConfig>();
     Me().CostPlayerItem({{cfg.Currency, cfg.Amount}}, Source::BuyGrowthFund);
-    callback();  // It is odd, but meant so, that this comes before the new state. The page is drawn anew by the event.
+    callback();  // It only tells the player that he has bought the fund. The event below draws the page anew.
     Me().SetNewTmpInfo(cfg.Key, rep.Info);
     MyEventManager::OnPlayerGrowthFundUpdate();
   });
@@ -235,6 +235,7 @@ void OperPlayerAddCarnivalTicket::DoOperation(Callback<void(int32_t)> callback) 
 }
 
 void OperPlayerGetCarnivalReward::DoOperation(int32_t index, Callback<void()> callback) {
+  // The request names no event: it is about the carnival that runs.
   Ask(ReqType::PLAYER_GET_CARNIVAL_REWARD, index, ShowError, [=](const IntArrayResponse& rep) {
     if (auto cel = CelebrationManager::FindActiveCelebration(Celebration_Common::Now(), CelebrationType::Carnival))
       CelebrationUtils::SetCelebrationPlayerData(Me(), cel->ID, rep.Val);  // the indexes of all claimed rewards
@@ -319,7 +320,8 @@ void OperPlayerYearMonsterPlay::DoOperation(int32_t celId, int32_t cardIndex, Ca
                                             Callback<void(const Ref<YearMonsterCardPlayResponse>&)> onSuc,
                                             Callback<void()> onFail) {
   auto refused = [=](int32_t errCode) {
-    if (showPopupError()) ShowError(errCode);  // The page may be playing the reply to the last card by now.
+    // The page wants no dialog while it still shows what the card before this one has done.
+    if (showPopupError()) ShowError(errCode);
     onFail();
   };
   Ask(ReqType::PLAYER_YEAR_MONTER_PLAY, Ints{celId, cardIndex}, refused, onSuc);

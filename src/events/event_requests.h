@@ -61,7 +61,8 @@ struct OperPlayerChargeReward {
   static void AddRound(int32_t celId, Callback<void()> callback = {});
 };
 struct OperPlayerBuyGrowthFund {
-  // Also takes the price. An error isn't shown: that is up to `errCallback`.
+  // Also takes the price. `callback` runs before the fund is in the player's record; OnPlayerGrowthFundUpdate is raised
+  // after that. An error isn't shown: that is up to `errCallback`.
   static void DoOperation(const Ref<CelebrationInfo>& cel, Callback<void()> callback,
                           Callback<void(int32_t errCode)> errCallback);
 };

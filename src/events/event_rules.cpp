@@ -41,6 +41,7 @@ template <class State>
 static EventProgress SignInDays(DateTime now, const CelebrationInfo& cel, size_t days, const Ref<State>& info) {
   auto progress = AllLocked(days, cel.HasStarted(now));
   int32_t claimedCount = info ? info->Count : 0;
+  // The server's count may be anything from 0 to `days`. Another one is logged, and the nearest of these is taken.
   if (!CelebrationUtils::CheckIndex(claimedCount, days + 1, "signed days"))
     claimedCount = std::clamp(claimedCount, 0, progress.statuses.Count());
   std::fill_n(progress.statuses.begin(), claimedCount, RewardStatus::Claimed);

@@ -73,8 +73,9 @@ struct Celebration_ValentinesDay {
 
 // ---- paying
 
-// Rewards for paying: each step of a ladder has a normal reward, and a wheel ("Reward2"). The player spins each wheel
-// once a round. After the last one he can begin the next round, in which each wheel has a prize less.
+// Rewards for paying: the steps of a ladder have normal rewards. In some events each step also has a wheel ("Reward2"),
+// which the player spins once a round. After the last wheel he can begin the next round, in which each has a prize
+// less.
 struct Celebration_ChargeReward {
   using State = Ref<PlayerChargeRewardInfo>;  // null before the first payment
   using Config = ChargeRewardConfig;

@@ -192,6 +192,7 @@ void CelebrationEverydayRewardPanel::Created() {
 DateTime CelebrationEverydayRewardPanel::NowLocal() { return Celebration_Common::ToLocal(Celebration_Common::Now()); }
 
 void CelebrationEverydayRewardPanel::RefreshImpl() {
+  // False after the claim, and on a day without a gift.
   bool canGet = Celebration_EverydayReward::CanGetReward(NowLocal(), *myInfo, State<PlayerEverydayRewardInfo>());
   // The page goes back to today's gift, whichever the player was looking at.
   currentIndex = Celebration_EverydayReward::DayIndex(NowLocal(), *myInfo);

@@ -184,17 +184,16 @@ void event_page::ShowItemsInGrid(Node& grid, const Reward& items) {
 
 float event_page::BarValue(int32_t count, const List<int32_t>& thresholds, const List<float>& places) {
   if (thresholds.empty() || count >= thresholds.back()) return 1;
-  // Between which two marks the count lies, and how far it has come from the one to the other.
-  float lastMark = 0;
-  int32_t lastThreshold = 0;
-  for (int32_t i = 0;; ++i) {
-    float mark = places.HasIndex(i) ? places[i] : static_cast<float>(i + 1) / static_cast<float>(thresholds.Count());
-    if (count < thresholds[i] && lastThreshold < thresholds[i]) {
-      float share = static_cast<float>(count - lastThreshold) / static_cast<float>(thresholds[i] - lastThreshold);
-      return std::lerp(lastMark, mark, share);
-    }
-    if (i + 1 == thresholds.Count()) return 0;  // Only thresholds that don't rise lead here.
-    lastThreshold = thresholds[i];
-    lastMark = mark;
-  }
+  if (count < 0) return 0;
+
+  // The count lies between the first mark that it hasn't reached and the one before that, or the start of the bar.
+  int32_t next = 0;
+  while (thresholds[next] <= count) ++next;
+  auto placeOf = [&](int32_t mark) {
+    return places.HasIndex(mark) ? places[mark] : static_cast<float>(mark + 1) / static_cast<float>(thresholds.Count());
+  };
+  int32_t lastThreshold = next > 0 ? thresholds[next - 1] : 0;
+  float lastPlace = next > 0 ? placeOf(next - 1) : 0;
+  float share = static_cast<float>(count - lastThreshold) / static_cast<float>(thresholds[next] - lastThreshold);
+  return std::lerp(lastPlace, placeOf(next), share);
 }

@@ -177,7 +177,8 @@ void CelebrationTotalPanel::AddHeading(const Text& key) {
   myHeadings.push_back(heading);
 }
 
-// Shows the page that was asked for, else the one that the player has looked at last in this tab, else the first one.
+// Shows the page that was asked for, else the one that the player has looked at last in this tab, else that of the
+// button that was made first. Among notices that is the oldest one, at the bottom.
 void CelebrationTotalPanel::SelectPage() {
   auto button = myCelPageBtns.Get(SwitchToCelebrationId);
   if (button) SwitchToCelebrationId = 0;
@@ -297,9 +298,10 @@ class CelebrationReturnActiveTimeText : public PlayerUIBase {
 REGISTER_COMPONENT(CelebrationReturnActiveTimeText)
 
 void CelebrationReturnActiveTimeText::HandlePlayerUpdate() {
-  // Events of other types have no end of their own. The present day stands in its place.
   DateTime start = Celebration_Common::ToLocal({Me().LastLongReturnTime});
-  bool ends = myCeleType == CelebrationType::ReturnSignIn || myCeleType == CelebrationType::ReturnTask;
-  myTimeText->text = ActiveTime(
-      start, ends ? start.AddDays(Const::RETURN_ACTIVITY_LAST_DAYS) : Celebration_Common::ToLocal(DateTime::Now()));
+  // Only these two types end some days after the return. For the others the text tells the time from then until now.
+  DateTime end = Celebration_Common::ToLocal(DateTime::Now());
+  if (myCeleType == CelebrationType::ReturnSignIn || myCeleType == CelebrationType::ReturnTask)
+    end = start.AddDays(Const::RETURN_ACTIVITY_LAST_DAYS);
+  myTimeText->text = ActiveTime(start, end);
 }

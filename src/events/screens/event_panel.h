@@ -91,6 +91,9 @@ class CelebrationTotalPanel : public SceneInstance<CelebrationTotalPanel> {
   List<Weak<Node>> myHeadings;  // those that are shown
   Map<int32_t, Weak<CelebrationPanelBase>> myCelPanels;
   PageBtns myCelPageBtns, myNoticePageBtns;
-  int32_t myLastSelectCelId = 0, myLastSelectNoticeId = 0, myLastSelectNoticeCelId = 0;
-  bool myIsNotice = false, myIniting = false;
+  int32_t myLastSelectCelId = 0;  // the last page in the tab of events
+  // The last page in the tab of notices, which also lists some events: one of the two is 0.
+  int32_t myLastSelectNoticeId = 0, myLastSelectNoticeCelId = 0;
+  bool myIsNotice = false;  // The tab of notices is open.
+  bool myIniting = false;   // Init chooses the tab.
 };

@@ -141,8 +141,9 @@ void CelebrationExchangeListPanelItem::Set(CelebrationPanelBase& panel, int32_t 
   int32_t owned = Me().GetCollectionAmount(id);
   // A condition below 0 closes the exchange to everybody.
   bool unlocked = cfg.PreCondition >= 0 && Celebration_Exchange::IsUnlocked(cel, Me());
-  bool open = Celebration_Exchange::HasTimesLeft(cel, Me());
-  myCanGet = unlocked && open && owned >= need;
+  bool hasTimesLeft = Celebration_Exchange::HasTimesLeft(cel, Me());
+  bool lacksItems = hasTimesLeft && owned < need;  // After the last time nothing is lacking any more.
+  myCanGet = unlocked && hasTimesLeft && !lacksItems;
 
   auto& view = ShowTarget(*myRewardParent, celId);
   if (myCollectionItemUINoBg) view.HideBgAndBorder();
@@ -152,9 +153,9 @@ void CelebrationExchangeListPanelItem::Set(CelebrationPanelBase& panel, int32_t 
   myCostItem->SetReward(id, need);
   if (myCostAmount2Text) myCostItem->myAmount->text = OutOf(owned, need);
   if (myHideBtnIfCannotGet) Parts::Show(myGetRewardBtn, myCanGet);
-  Parts::Show(myCannotGetRewardObjs, !unlocked || (open && owned < need));
+  Parts::Show(myCannotGetRewardObjs, !unlocked || lacksItems);
   Parts::Show(myCanGetRewardObjs, myCanGet);
-  Parts::Show(myFinishObjs, !open);
+  Parts::Show(myFinishObjs, !hasTimesLeft);
 }
 
 class CelebrationExchangeListPanel : public CelebrationPanelBase {
@@ -189,8 +190,8 @@ void CelebrationExchangeListPanel::RefreshImpl() {
   Parts::SetText(myCount, ToText(Me().GetCollectionAmount(commonItem)));
 }
 
-// A list of exchanges that all need the same item, each more of it, and don't take it. They stand along a bar as
-// milestones.
+// A list of exchanges that all need the same item, each more of it than the last. They stand along a bar as milestones,
+// so the events' table lets the player keep the items (DontRemoveItem).
 class CelebrationExchangeListPanel2 : public CelebrationPanelBase {
   void RefreshImpl() override;
   void InitItem(Node& entry, int32_t celId, bool reached);
@@ -222,6 +223,7 @@ void CelebrationExchangeListPanel2::RefreshImpl() {
 
 void CelebrationExchangeListPanel2::InitItem(Node& entry, int32_t celId, bool reached) {
   auto& button = *entry.Child("GetRewardBtn")->Get<Button>();
+  // Each refresh uses the same buttons. The new listener replaces the old one.
   button.OnClick.Add(this,
                      [this, celId] { Exchange(myRequest, celId, {this, &CelebrationExchangeListPanel2::Refresh}); });
   bool open = Celebration_Exchange::HasTimesLeft(*CelebrationManager::GetInfo(celId), Me());

@@ -133,6 +133,8 @@ void CelebrationCarnivalPanel::RefreshImpl() {
 }
 
 bool CelebrationCarnivalPanel::RefreshState() {
+  // First the players hand in tickets. When the time for that is over, the page announces the carnival, and later says
+  // that it has begun.
   DateTime now = Celebration_Common::Now();
   bool over = now > Carnival().TicketEndTime;
   myPrepareObj->SetActive(!over);
@@ -284,6 +286,7 @@ class ChristmasButton : public SceneInstance<ChristmasButton> {
   static Ref<CelebrationInfo> Christmas();  // the event that runs; null if none does
   bool CheckDestroySelf();                  // returns whether the bar has removed itself
   void Refresh();
+  void ShowSlot(Node& slot, int32_t points, bool isEndOfBar);
   void GetAward(int32_t index);
   Weak<Node> myGrid;
   Weak<Slider> mySlider;
@@ -324,23 +327,27 @@ bool ChristmasButton::CheckDestroySelf() {
 void ChristmasButton::Refresh() {
   if (CheckDestroySelf()) return;
   constexpr int32_t kPointsASlot = 10;
-  auto& cfg = Christmas()->Config<ChristmasConfig>();
-  auto levels = Celebration_Christmas::CalcProgresses(*Christmas(), Me());
   auto last = static_cast<int32_t>(myGrid->Children().size()) - 1;
-  for (int32_t i = 0; i <= last; ++i) {
-    auto& slot = ChildAt(myGrid, i);
-    // The reward that needs just as many points as the slot stands for, if there is one.
-    auto found = std::ranges::find(cfg.FenWeiRewards, i * kPointsASlot, &ChristmasFenWeiReward::NeedFenWei);
-    auto level = static_cast<int32_t>(found - cfg.FenWeiRewards.begin());
-    bool exists = cfg.FenWeiRewards.HasIndex(level);
-    LabelOf(slot.Child("FW")).text = ToText(i * kPointsASlot);
-    slot.Child("FW")->SetActive(exists);
-    slot.Child("Line")->SetActive(exists && i != 0 && i != last);
-    slot.Child("Button")->SetActive(levels.CanClaim(level));
-    slot.Child("Button")->Get<Button>()->OnClick.Add(this, [this, level] { GetAward(level); });
-  }
-  auto points = static_cast<float>(Celebration_Christmas::CalcPlayerFenWei(Me(), cfg.Item2FenWei));
+  for (int32_t i = 0; i <= last; ++i) ShowSlot(ChildAt(myGrid, i), i * kPointsASlot, i == 0 || i == last);
+
+  auto& cheerOfItems = Christmas()->Config<ChristmasConfig>().Item2FenWei;
+  auto points = static_cast<float>(Celebration_Christmas::CalcPlayerFenWei(Me(), cheerOfItems));
   mySlider->SetValue(last > 0 ? points / static_cast<float>(last * kPointsASlot) : 1);
+}
+
+// Marks the slot if there is a reward that needs just as many points as the slot stands for.
+void ChristmasButton::ShowSlot(Node& slot, int32_t points, bool isEndOfBar) {
+  auto& rewards = Christmas()->Config<ChristmasConfig>().FenWeiRewards;
+  auto found = std::ranges::find(rewards, points, &ChristmasFenWeiReward::NeedFenWei);
+  bool hasReward = found != rewards.end();
+  LabelOf(slot.Child("FW")).text = ToText(points);
+  slot.Child("FW")->SetActive(hasReward);
+  slot.Child("Line")->SetActive(hasReward && !isEndOfBar);  // The ends of the bar need no line across it.
+
+  auto level = static_cast<int32_t>(found - rewards.begin());
+  auto& button = *slot.Child("Button");
+  button.SetActive(Celebration_Christmas::CalcProgresses(*Christmas(), Me()).CanClaim(level));
+  button.Get<Button>()->OnClick.Add(this, [this, level] { GetAward(level); });
 }
 
 void ChristmasButton::GetAward(int32_t index) {
@@ -374,7 +381,7 @@ void ChristmasFinalGift::Created() {
 }
 
 void ChristmasFinalGift::Answered(const EventRewards& rewards) {
-  LobbyUIRoot::PopupRewardInQueue(rewards);
+  LobbyUIRoot::PopupRewardInQueue(rewards);  // After an error there are none, and nothing is shown.
   Prompts::CloseWindowOf(*this);
 }
 

@@ -73,6 +73,7 @@ void CelebrationFanPaiPanel::Created() { myRefreshBtn->OnClick.Add(this, &Celebr
 void CelebrationFanPaiPanel::RefreshImpl() {
   auto& cfg = Config<FanPaiConfig>();
   auto info = State<PlayerFanPaiInfo>();
+  // RuleIds has an entry for each card. What the card hides is up to the server.
   FillItems<CelebrationFanPaiPanelItem>(*myParent, cfg.RuleIds, [&](auto& card, int32_t) {
     card.Init(info ? info->Dict.Get(card.Index()) : nullptr, myBgs[card.Index()]);
   });
@@ -140,7 +141,8 @@ REGISTER_COMPONENT(CelebrationRollDicePanel)
 
 void CelebrationRollDicePanel::Created() {
   myBtn->OnClick.Add(this, &CelebrationRollDicePanel::OnClick);
-  // The cells stay where they are, though the children between them are hidden.
+  // A grid would move the cells together where a child between them is hidden. So it is switched off, and they stay
+  // where the template has them.
   if (auto grid = myParent->Get<GridGroup>()) grid->SetEnabled(false);
   for (auto* child : myParent->Children()) child->SetActive(myItemIndex.contains(child->SiblingIndex()));
 }
@@ -269,7 +271,7 @@ void CelebrationSpysiesPanel::RefreshImpl() {
   auto& cells = Board().Rewards;
   if (!inited) {
     inited = true;
-    MoveTo(info ? KnownCell(info->CurrentIndex) : 0);
+    MoveTo(info ? KnownCell(info->CurrentIndex) : 0);  // Later the light stays where its last run has ended.
     for (int32_t i = 0; i < cells.Count(); ++i) {
       for (auto& item : RewardOf(cells[i].RewardId))
         ShowInCell(ChildAt(myLuckyDrawItems, i), item, myItemScale, "Count");
@@ -281,7 +283,7 @@ void CelebrationSpysiesPanel::RefreshImpl() {
 }
 
 void CelebrationSpysiesPanel::OnLuckyDrawClick() {
-  SetUsable(*myLuckyDrawBtn, false);  // until the page is drawn anew
+  SetUsable(*myLuckyDrawBtn, false);  // until Refresh, which runs after the animation, or at once after an error
   auto drawn = [this](const SpysiesRewardResponse& rep) {
     ShowCoins();
     ShowRewardsAfter(rep.CollectionList, ShowResult(KnownCell(rep.DrawIndex)));
@@ -293,7 +295,7 @@ void CelebrationSpysiesPanel::OnLuckyDrawClick() {
 Routine CelebrationSpysiesPanel::ShowResult(int32_t newIndex) {
   auto& param = myDrawParam;
   int32_t cells = Board().Rewards.Count();
-  int32_t slowSteps = RandomUtils::Range(param.myStartDecerGrids, param.myStartDecerGridt);  // so many at the end
+  int32_t slowSteps = RandomUtils::Range(param.myStartDecerGrids, param.myStartDecerGridt);  // at the end
   int32_t stepsInLastLap = (newIndex + cells - 1 - Index) % cells + 1;  // at least one, up to a whole lap
   float wait = param.myInitSpeed;  // Here the speeds are seconds from one cell to the next.
   for (int32_t stepsLeft = stepsInLastLap + param.myRound * cells; stepsLeft > 0; --stepsLeft) {

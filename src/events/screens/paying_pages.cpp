@@ -174,8 +174,8 @@ void CelebrationChargeRewardPanel2::BuildStep(int32_t index, const ChargeRewardI
 }
 
 void CelebrationChargeRewardPanel2::ShowWheel(const Rules::State& info) {
-  bool allDrawn = false;
-  myLuckyIndex = Rules::NextReward2Index(info, Ladder(), allDrawn);
+  bool areAllSpun = false;  // each wheel in this round
+  myLuckyIndex = Rules::NextReward2Index(info, Ladder(), areAllSpun);
   auto& prizes = Ladder().Rewards[myLuckyIndex].RewardIds;
   auto show = [](Node& slot, int32_t id, int32_t count) -> CollectionItemUI& {
     auto& view = ShowItem(slot, id, count);
@@ -186,15 +186,16 @@ void CelebrationChargeRewardPanel2::ShowWheel(const Rules::State& info) {
     ShowItems(ChildAt(myLuckyDrawItems, cell), RewardOf(prizes[cell]), show);
     ChildAt(myLuckyDrawMasks, cell).SetActive(info && info->RewardsGot2.Get(myLuckyIndex).contains(cell));
   }
-  SetUsable(*myLuckyDrawBtn, !allDrawn && Rules::CanGetReward2(info, Ladder(), myLuckyIndex));
-  int32_t pointerCell = allDrawn ? info->LastDrawIndex(myLuckyIndex) : 0;
+  SetUsable(*myLuckyDrawBtn, !areAllSpun && Rules::CanGetReward2(info, Ladder(), myLuckyIndex));
+  // On a wheel that is still to be spun the pointer stands at the first cell, else at the prize.
+  int32_t pointerCell = areAllSpun ? info->LastDrawIndex(myLuckyIndex) : 0;
   LuckyDrawUtil::SetPointerPos(*myLuckyDrawPointer, static_cast<float>(pointerCell), prizes.Count());
   myLuckyDrawLeftCount->text = ToText(Rules::Reward2LeftCount(info, Ladder()));
   Parts::Show(myAddRoundBtn, Rules::CanAddRound(info, Ladder()));
 }
 
 void CelebrationChargeRewardPanel2::Spin() {
-  SetUsable(*myLuckyDrawBtn, false);  // until the page is drawn anew
+  SetUsable(*myLuckyDrawBtn, false);  // until Refresh, which runs after the animation, or at once after an error
   int32_t cells = Ladder().Rewards[myLuckyIndex].RewardIds.Count();
   auto drawn = [this, cells](const ChargeRewardResponse& rep) {
     int32_t cell = CelebrationUtils::CheckIndex(rep.DrawIndex, cells, "a wheel's cell") ? rep.DrawIndex : 0;
@@ -220,7 +221,7 @@ REGISTER_COMPONENT(CelebrationFirstChargePanel)
 void CelebrationFirstChargePanel::Created() { myBtn->OnClick.Add(this, OpenTopUp); }
 
 void CelebrationFirstChargePanel::RefreshImpl() {
-  Me().OnPayAmountUpdate.Add(this, &CelebrationFirstChargePanel::Refresh);
+  Me().OnPayAmountUpdate.Add(this, &CelebrationFirstChargePanel::Refresh);  // Me() may be a new record.
   myPayAmount->text = ToText(static_cast<int64_t>(Me().PayAmount.ToDouble()));
 }
 
@@ -315,7 +316,7 @@ void CelebrationGrowthFundPanel::Build() {
 }
 
 void CelebrationGrowthFundPanel::RefreshImpl() {
-  Me().OnLevelUpdate.Add(this, [this](Player&) { Refresh(); });
+  Me().OnLevelUpdate.Add(this, [this](Player&) { Refresh(); });  // Me() may be a new record.
   if (myRewardItems.empty()) Build();
   myLevelText->text = LanguageManager::GetText("growth_fund_level", Me().Level);
   Parts::Show(myBuyBtn, !Celebration_GrowthFund::IsBought(*myInfo, Me()));
@@ -441,7 +442,7 @@ void CelebrationCollectionDiscountPanelItem::Init(CelebrationPanelBase& panel, i
   bool reduced = ShowPrices(currency, myPrice1, myPrice2);  // 1 and 2: without and with the discount
   ShowPrices(PlayerItemType::Money, myMoneyPrice1, myMoneyPrice2);
   bool isOwned = Me().ExistCollection(colId);
-  Parts::Show(discountGos, reduced && !isOwned);
+  Parts::Show(discountGos, reduced && !isOwned);  // What can't be bought any more has no sale's tag.
   Parts::Show(noDiscountGos, !reduced);
   SetUsable(*myBtn, !isOwned);
   ShowItem(*mySlot, colId, /*count=*/1);
@@ -561,7 +562,7 @@ int32_t CelebrationProductUnit::Price() const { return collectionInfo->GetPrice(
 
 void CelebrationProductUnit::Buy() {
   if (Me().GetPlayerItem(collectionInfo->PreferBuyItemType()) < Price())
-    return Prompts::Ask(OpenTopUp, "Diamond_not_enough");
+    return Prompts::Ask(OpenTopUp, "Diamond_not_enough");  // Events sell for diamonds.
   OnRewards bought{this, [this](const EventRewards& items) {
                      LobbyUIRoot::PopupRewardInQueue(items);
                      RefreshAmount();
