@@ -26,7 +26,8 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
   void Steer(Vector3 target);  // Moves the target while the skill runs, as far as the skill lets it.
   bool IsKept() const override { return false; }
   // The radius around its target within which this fighter will be hit, as the mark on the ground warns him; 0 if he
-  // won't be. Robots step out of it.
+  // won't be. Robots step out of it. A step that has begun doesn't count any more, not even while its shot is in the
+  // air.
   float Threat(const Fighter& fighter) const;
 
  private:
