@@ -46,8 +46,11 @@ void Bubble::Fly(const StInfoShootBubble& step) {
     auto pose = PoseAt(*flight, seconds);
     Place(pose.pos);
     if (TryTrap()) return kDone;
-    if (pose.over) match.After(0, [this] { Rest(); });  // once this action has ended
-    return pose.over;
+    if (!pose.over) return kGoesOn;
+    match.After(0, [this] {  // once this action has ended
+      if (!gone) Rest();
+    });
+    return kDone;
   };
 }
 
