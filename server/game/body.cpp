@@ -34,7 +34,7 @@ Ref<ActionEntity> NewAction(int32_t actionId) {
   auto* type = kind ? ClassInfo::Find(kind->AsString() + "ActionEntity", ClassOf<ActionEntity>()) : nullptr;
   if (!type) throw AccessError("no action has the id " + std::to_string(actionId));
   auto action = Ref<GSerializable>(static_cast<GSerializable*>(type->create())).As<ActionEntity>();
-  MembersFromJson(*entry->Find("Record"), type->Members(), action.get());
+  if (auto* record = entry->Find("Record")) MembersFromJson(*record, type->Members(), action.get());
   action->ActionId = actionId;
   return action;
 }
