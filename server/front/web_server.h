@@ -105,7 +105,8 @@ class WebServer {
 
       for (size_t i = 0; i < clients.size(); ++i) {
         bool hasData = sockets[i + 1].revents != 0;
-        bool stays = hasData ? ReceiveFrom(clients[i]) : Clock::now() <= clients[i].until;
+        bool isServed = hasData && !ReceiveFrom(clients[i]);
+        bool stays = !isServed && Clock::now() <= clients[i].until;
         if (!stays) close(std::exchange(clients[i].socket, -1));
       }
       std::erase_if(clients, [](auto& client) { return client.socket < 0; });
