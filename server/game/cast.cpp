@@ -79,6 +79,8 @@ void Cast::ActionEnded(bool broken) {
   // Layers of properties that belonged to it: that of the energy, and that of a charge, which has the negative cookie.
   for (int32_t layer : {myActionCookie, -myActionCookie}) myCaster.self.RemoveActionProp(layer);
   myActionCookie = 0;
+  // At once, as the next step may find that of a new charge there.
+  if (myAwaitsRelease) myWeapon->onAttackRelease = nullptr;
 
   // When it is cut short late, most of it is done, and its other steps go on.
   float seconds = match.SecondsSince(self.RelativeStartTime);

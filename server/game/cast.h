@@ -89,7 +89,8 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
   int32_t myMoveCookie = 0;
   bool myIsAct = false;  // The caster does it himself, and must live for it. What he has set off goes on without him.
   bool myBroken = false;
-  size_t myNextStep = 0;  // the index of the next step; they stand in the order of their times
+  bool myAwaitsRelease = false;  // The weapon's onAttackRelease belongs to this cast, until its action is over.
+  size_t myNextStep = 0;         // the index of the next step; they stand in the order of their times
   std::vector<std::pair<float, RunningStep>> myRuns;  // with the time at which each has begun
   int32_t myBusyTime = 0;                             // when a step of the skill last went on
   int32_t myAimTime = 0;                              // when a robot last moved the target

@@ -578,17 +578,14 @@ Cast::RunningStep Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blo
 // of the match for which it was held, and the aim. It isn't called when the player gives up, for which the weapon hands
 // over a null aim. ActionEnded sets myActionCookie to 0 when the caster's action is over.
 Cast::RunningStep Cast::Hold(float longestTime, std::function<void(float held, const Aim&)> then) {
+  myAwaitsRelease = true;
   myWeapon->onAttackRelease = [this, then](const Aim* aim) {
-    if (myActionCookie == 0) return;  // Something has cut it short since the last step.
     myCaster.EndAction(myActionCookie, /*broken=*/false);
     if (aim) then(match.SecondsSince(self.RelativeStartTime), *aim);
   };
   return [this, longestTime](float time) {
-    if (myActionCookie == 0) {  // The caster's action has been cut short.
-      myWeapon->onAttackRelease = nullptr;
-      return kDone;
-    }
-    if (time >= longestTime) myCaster.EndCharge();  // This calls onAttackRelease, which ends the caster's action.
+    // EndCharge calls onAttackRelease, which ends the caster's action.
+    if (myActionCookie != 0 && time >= longestTime) myCaster.EndCharge();
     return myActionCookie == 0 ? kDone : kGoesOn;
   };
 }
