@@ -218,19 +218,20 @@ class SpeekEvent : public GuideEventBase {
  private:
   void StartImpl() override {
     if (auto events = LocalEventManager::Instance()) {
-      events->OnSpeekEmoji({&*ObjectAt(myPath),
-                            myEmoji,
-                            LanguageManager::TextOrItself(myMsg),
-                            myOffset,
-                            mySkipTime,
-                            myDisappearTime,
-                            {this, [this] { Fire(); }}});
+      events->OnSpeekEmoji({.go = &*ObjectAt(myPath),
+                            .emoji = myEmoji,
+                            .msg = LanguageManager::TextOrItself(myMsg),
+                            .offset = myOffset,
+                            .skipTime = mySkipTime,
+                            .disappearTime = myDisappearTime,
+                            .destroyCallback = {this, [this] { Fire(); }}});
     }
   }
   Text myPath, myMsg;
   Ref<Sprite> myEmoji;
   Vector3 myOffset{0, 1.1f, 0};
-  float mySkipTime = 0.5f, myDisappearTime = 3;
+  float mySkipTime = 0.5f;    // seconds until the player can close the bubble
+  float myDisappearTime = 3;  // seconds until it goes by itself
 };
 REGISTER_COMPONENT(SpeekEvent)
 
