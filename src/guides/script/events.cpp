@@ -157,7 +157,10 @@ class ControlThrowEvent : public GuideEventBase {
   void StartImpl() override {
     float wanted = Heading(ObjectAt(myTargetPath)->Position() - ObjectAt(mySourcePath)->Position());
     auto& panel = *SkillPanel::Instance();
-    myListening.Add(panel.OnBtnADown, this, [] { SetCanceled(true); });
+    myListening.Add(panel.OnBtnADown, this, [this] {
+      canThrow = false;  // The event may have been started before, and have ended with an aimed throw.
+      SetCanceled(true);
+    });
     myListening.Add(panel.OnBtnAMove, this, [=, this](Node*, PointerEvent& drag) {
       float aimed = Heading(MyControlManager::Instance()->GetCurRotation(&drag, /*isDrag=*/true) * Vector3{0, 0, 1});
       canThrow = std::abs(std::remainder(aimed - wanted, 360.f)) <= myAngleRange;
