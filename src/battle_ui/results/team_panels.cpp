@@ -223,7 +223,7 @@ void GameTeamCompletePanel::PlayCompleteAction(bool /*meWin*/, bool delayed) {
 }
 
 // Where players can be liked, this button turns to the reports, and another one back to the likes. Elsewhere it turns
-// the reports on and off.
+// the reports on and off. When they are off again, the cards offer likes there, too.
 void GameTeamCompletePanel::HandleOnAccusationClick() {
   SetAccusationMode(HasLikes() || !myAccusationShow, HasLikes());
 }
@@ -325,7 +325,7 @@ void GameIndividualCompletePanel::Init(const CompleteInfos& meCharacters, const 
 void GameIndividualCompletePanel::ShowRank(int32_t rank) {
   Set<int32_t> squads;
   for (auto& character : Result::EndCharacterList) squads.Add(character->Faction);
-  // There is a picture for the first, one for the upper half and one for the rest.
+  // There is a picture for the first, one for the upper half and one for the rest, to which an unknown place belongs.
   myRankImg1->SetActive(rank == 0);
   myRankImg2->SetActive(rank != 0 && rank < squads.Count() / 2);
   myRankImg3->SetActive(rank != 0 && rank >= squads.Count() / 2);
