@@ -82,7 +82,8 @@ void GreatMoments::NameRound() {
   constexpr float kTimeToGo = 1.1f;  // seconds in which nobody can move yet
   int32_t roundsWon = 0;
   for (auto& [faction, score] : MeManager::MainGame()->FactionScoreRecorder->FactionScoreDict) roundsWon += score;
-  myRound = std::max(myRound, roundsWon) + 1;  // The player may have come late, and nobody has won a draw.
+  // `myRound` lacks the rounds before the player came, if he is late, and `roundsWon` those that were a draw.
+  myRound = std::max(myRound, roundsWon) + 1;
   if (myRound == 1) return SayGo();
   auto& sign = AddCopy(*myRoundSign, *GameUIRoot::Instance()->node);
   sign.GetBelow<Label>()->text = LanguageManager::GetText("hud_round", myRound);
