@@ -100,7 +100,7 @@ void WeaponBody::GiveTo(Fighter& fighter, bool picked) {
     else
       held->Drop(match.RandomPositionNear(fighter.Pos(), /*radius=*/1));
   }
-  for (auto type : {Type::WeaponFly, Type::Drifting, Type::WeaponBelongFaction}) EndAction(type);
+  LeaveGround();
 
   // One action runs on the fighter and one on the weapon. The end of the weapon's takes it out of his hand, and ends
   // the fighter's, too (`armed.onEnd`). The fighter's must not be ended alone.
@@ -149,6 +149,7 @@ void WeaponBody::GiveTo(Fighter& fighter, bool picked) {
 void WeaponBody::Stow(Fighter& fighter) {
   LeaveOwner();
   if (fighter.spareWeapon) fighter.spareWeapon->Drop(match.RandomPositionNear(fighter.Pos(), /*radius=*/1));
+  LeaveGround();
   owner = &fighter;
   lastOwner = &fighter;
   fighter.spareWeapon = this;
@@ -169,6 +170,11 @@ void WeaponBody::Stow(Fighter& fighter) {
 void WeaponBody::LeaveOwner() {
   EndAction(Type::WeaponArmed, EndInfoHere());
   EndAction(Type::WeaponSpared, EndInfoHere());
+}
+
+// Somebody has taken it: no stream carries it any more, and it no longer belongs to one side alone.
+void WeaponBody::LeaveGround() {
+  for (auto type : {Type::WeaponFly, Type::Drifting, Type::WeaponBelongFaction}) EndAction(type);
 }
 
 void WeaponBody::LieAt(Vector3 place) {

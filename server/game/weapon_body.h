@@ -85,6 +85,7 @@ class WeaponBody : public BodyOf<WeaponEntity, WeaponInfo> {
   int32_t ThrowWear() const;
   std::optional<WeaponComboSkillInfo> NextOfCombo() const;
   void LieAt(Vector3 place);
+  void LeaveGround();
   void SetBullets(int32_t clip, int32_t bullet);
   int32_t Energy() const;  // only for a weapon that is charged
 
