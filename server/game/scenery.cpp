@@ -170,7 +170,7 @@ class Crate : public BodyOf<FixtureEntity, FixtureInfo> {
 
   void TakeBlow(const Blow& blow) override {
     if (gone || match.peace) return;
-    int32_t damage = blow.DamageOrCure(info.BattlePropDict);
+    int32_t damage = std::min(blow.DamageOrCure(info.BattlePropDict), self.Hp);
     AnnounceHit(blow, damage);
     self.Hp -= damage;
     if (self.Hp > 0) return;
