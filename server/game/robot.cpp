@@ -416,9 +416,9 @@ Body* Robot::Loot() const {
 // Goes there. A weapon has to be picked up, a crate to be broken; everything else it takes by touching it.
 void Robot::Fetch(Body& thing) {
   auto* arm = dynamic_cast<WeaponBody*>(&thing);
-  bool breaks = !arm && thing.CanBeHit();
+  bool isCrate = !arm && thing.CanBeHit();
   float gap = Distance(me.Pos(), thing.Pos()) - (arm ? 0 : thing.HitRadius());
-  float reach = breaks ? me.AttackSkill().MaxRange * kShareOfReach : 0;
+  float reach = isCrate ? me.AttackSkill().MaxRange * kShareOfReach : 0;
   constexpr float kGetsOffWithin = 2;  // On a mount it can neither take nor break anything.
   if (me.mount && gap < std::max(kGetsOffWithin, reach)) me.EndAction(Type::Ride, me.EndInfoHere());
   constexpr float kArmLength = 0.4f;  // A hand reaches a little beyond PickRange, see Fighter::PickUp.
@@ -429,7 +429,8 @@ void Robot::Fetch(Body& thing) {
       me.ThrowOrPickUp({me.Rot()});
     return;
   }
-  if (gap > reach || !match.ground.IsClear(me.Pos(), thing.Pos())) {
+  bool canStrike = isCrate && gap <= reach && match.ground.IsClear(me.Pos(), thing.Pos());
+  if (!canStrike) {
     Go(thing.Pos());
     return;
   }

@@ -234,6 +234,17 @@ TEST_F(Duel, NothingLosesMoreHealthThanItHas) {
   MainGame().OnDamage.RemoveAll(this);
 }
 
+TEST_F(Duel, ARobotDoesntStrikeWhatItOnlyHasToTouch) {
+  constexpr int32_t kSkates = 9002;
+  LineUp(kBran, 20);  // out of the robot's sight
+  Mine().Spawn(kSkates, foe->Pos());
+  foe->robot->script = nullptr;
+  for (int i = 0; i < 15; ++i) {  // For this half of a second nobody can take them yet.
+    Step();
+    EXPECT_TRUE(Mine().All<sim::Cast>().empty());
+  }
+}
+
 TEST_F(Duel, EachWeaponHasItsOwnReach) {
   struct {
     int32_t weapon;  // 0 for empty hands
