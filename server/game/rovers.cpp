@@ -148,7 +148,7 @@ class Sweeper : public Rover<SweepRobotEntity, SweepRobotInfo> {
   }
 };
 
-// Struck, it runs through its track once.
+// Struck, it runs through its track once. In peace it does so, too, but hurts nobody.
 class Boulder : public Rover<BallEntity, BallInfo> {
  public:
   using Rover::Rover;
