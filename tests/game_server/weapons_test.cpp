@@ -131,6 +131,15 @@ TEST_F(Weapons, EachKitChangesWhatItsPageSays) {
   }
 }
 
+TEST_F(Weapons, AChargeCanBeGivenUpAndBegunAnewAtOnce) {
+  Arm(kRocketGlove, 3);
+  me->PressAttack(aim);
+  Watch(0.3);
+  // Over a bad link both messages can come within one step of the match.
+  me->ReleaseAttack(aim, /*canceled=*/true);
+  EXPECT_EQ(Strikes(/*held=*/0.9), 820);
+}
+
 TEST_F(Weapons, ThePagesShowTheFightsFigures) {
   for (int32_t id : {kHammer, kBubbleGun, kPotLid, kRocketGlove}) {
     SCOPED_TRACE(id);
