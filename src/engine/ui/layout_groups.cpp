@@ -193,7 +193,9 @@ void GridGroup::Measure(int axis) {
     least = wanted = std::ceil(count / static_cast<float>(CellsThatFit(/*axis=*/0)));
   }
   auto sizeOf = [&](float cells) {
-    return static_cast<float>(padding.Total(axis)) + cells * (cellSize[axis] + spacing[axis]) - spacing[axis];
+    // An empty grid has no spaces. With a size below 0 it would ask for nothing, and so keep its present one.
+    float spaces = std::max(0.f, cells - 1);
+    return static_cast<float>(padding.Total(axis)) + cells * cellSize[axis] + spaces * spacing[axis];
   };
   SetRoom(axis, {.min = sizeOf(least), .preferred = sizeOf(wanted)});
 }
