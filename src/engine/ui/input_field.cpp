@@ -268,7 +268,7 @@ static void KeepCaretInView(NodeRect& text, float caretX, bool isFocused) {
     x = 0;
   else if (caretX > text.Width())
     x = xForCaretAtEnd;
-  else  // The caret would be seen without that, so the text moves back as far as there is room for the caret.
+  else  // The field is wide enough, so the text moves back, but for what room the caret needs at its end.
     x = std::clamp(x, std::min(xForCaretAtEnd, 0.f), 0.f);
   text.SetPosition({x, text.Position().y});
 }
