@@ -88,7 +88,7 @@ class Reader {
       Codec<Vector3>::FromJson(value, vector);
       return vector;
     };
-    if (name.empty() || name == "use" || name == "edit") return;  // Build has read these two.
+    if (name == "use" || name == "edit") return;  // Build has read these two.
     if (name[0] >= 'A' && name[0] <= 'Z') {
       auto* info = ClassInfo::Find(name, ClassOf<Component>());
       if (!info) throw JsonError("there is no component " + name);
