@@ -100,6 +100,7 @@ class CollectionBuyEquipPanel : public Component {
   Text myMoneyNotEnoughAnim = "money";  // plays in place of the purchase when the player can't pay the price
   Ptr<const CollectionInfo> myInfo;
   SingleRequest myRequest;
+  RefreshTime myNextPrice;  // when a sale begins or ends
 };
 
 class CollectionPanel : public SceneInstance<CollectionPanel> {
