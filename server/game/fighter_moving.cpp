@@ -361,7 +361,7 @@ void Fighter::Control(Fighter& other, float seconds) {
   });
 }
 
-// As with Control, an action runs on each of the two.
+// As with Control, an action runs on each of the two, and whichever ends first ends the other.
 void Fighter::Attach(Fighter& carrier, float seconds) {
   constexpr float kStepsOutBeside = 1.8f;  // metres to the carrier's right, at the end
   StopAtOnce();
@@ -370,7 +370,7 @@ void Fighter::Attach(Fighter& carrier, float seconds) {
       it.SourceInfo.Id = Id();
       it.EffectID = Ids().Carrier;
     });
-    carrier.StartAction(carries);
+    auto& carrying = carrier.StartAction(carries);
     auto& inside = StartAction<AttachActionEntity>([&](auto& it) {
       it.TargetId = carrier.Id();
       it.AttachedActionCookie = carries->Cookie;
@@ -387,6 +387,7 @@ void Fighter::Attach(Fighter& carrier, float seconds) {
       return kDone;
     };
     inside.onEnd = [&carrier, carries](bool) { carrier.EndAction(carries->Cookie, /*broken=*/false); };
+    carrying.onEnd = [this, cookie = inside.Cookie()](bool broken) { EndAction(cookie, broken, EndInfoHere()); };
   });
 }
 
