@@ -279,8 +279,9 @@ void ChangeCharacterPanel::MySkinList_OnSelected(int32_t skinId) {
   if (myOpenRequestCount == 0 && skinId == mySelectedCharacterId) return;
   Equip(skinId);
   RequestCharacter(skinId, /*slot=*/0, [=, this](int32_t errCode) {
-    // The list offers only looks that the player has, so a refusal needs no words.
-    if (errCode == 0) SetSelected(skinId, /*experienceCardId=*/0);
+    if (errCode == 0) return SetSelected(skinId, /*experienceCardId=*/0);
+    // The list offers only looks that the player has, so a refusal needs no words. But it has marked the refused one.
+    if (myOpenRequestCount == 0) mySkinList->MarkSkin(mySelectedCharacterId);
   });
 }
 
@@ -398,6 +399,8 @@ void SelectMultiCharacterPanel::MySkinList_OnSelected(int32_t skinId) {
   Equip(skinId);
   RequestCharacter(skinId, myCurrentSlot, [this, skinId, slot = myCurrentSlot](int32_t errCode) {
     if (errCode == 0) SetSelected(skinId, slot);
+    // The list has marked what was tapped last, even if that was refused or came while the request was open.
+    mySkinList->MarkSkin(CurrentSkin());
   });
 }
 

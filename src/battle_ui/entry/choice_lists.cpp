@@ -183,6 +183,11 @@ void SkinList::Select(SkinUnit& unit) {
   unit.UpdateSelected(true);
 }
 
+void SkinList::MarkSkin(int32_t skinId) {
+  for (auto& unit : myUnitList)
+    if (unit->node->IsActiveSelf() && unit->myClassId == skinId) return Select(*unit);
+}
+
 void SkinList::HandleOnClick(SkinUnit& unit) {
   if (myUnit == &unit) return;
   Select(unit);
