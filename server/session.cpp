@@ -96,7 +96,7 @@ static int32_t AgeOf(std::string_view card) {
   int32_t month = number(kBirth + 4, 2);
   int32_t day = number(kBirth + 6, 2);
   bool isDay = year >= 1900 && (std::chrono::year(year) / month / day).ok();
-  auto now = DateTime::Now();
+  auto now = TimeManager::ToServerLocalDateTime(DateTime::Now());  // A birthday begins at the servers' midnight.
   bool isBeforeBirthday = std::pair(now.Month(), now.Day()) < std::pair(month, day);
   int32_t age = now.Year() - year - isBeforeBirthday;
   Require(isDay && age >= 0, ErrCode::PLAYER_ID_VERIFY_FAILED);
