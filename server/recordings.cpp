@@ -18,7 +18,7 @@ static auto ListTournamentVideos(SpectatingService& service, const SpectatingSer
     rep.GameList = videos;
     for (auto& video : rep.GameList) {
       // The spectators' reactions to a game are kept with its place in the tournament, which is -1 outside of one.
-      int32_t level = service.saved.Echoes[video->GameId].NodeLevel;
+      int32_t level = service.saved.Echoes.Get(video->GameId).NodeLevel;
       if (level < 0) continue;
       rep.CompInfos[video->RowId] = Filled<CompVideoInfo>([&](auto& it) {
         it.NodeLevel = level;
