@@ -77,7 +77,8 @@ static Ref<ChestRewardData> RowFor(Player& player, const CollectionInfo& info, i
     constexpr int32_t kForGood = -1;
     row->OnlyParamChange = true;
     SetExpiry(*row, info, expiry->ExpireTime);
-    if (info.ExpireDay == 0) row->ExprieDayDelta = kForGood;
+    bool lastsForGood = info.ExpireDay == 0 && !info.CanExpire();
+    if (lastsForGood) row->ExprieDayDelta = kForGood;
   } else {
     constexpr int32_t kGoldPerQuality = 100;  // for an item without a price of its own
     bool hasPrice = info.AgioPrice > 0;
