@@ -234,7 +234,8 @@ static void Ready(TeamService& teams, Player& player, const PlayerTeamReadyReque
 }
 ANSWER(PLAYER_TEAM_READY, Ready)
 
-// The leader of a row says that it is complete, or takes that back. A row without real players follows him.
+// The leader of a row says that it is complete, or takes that back. A row without real players follows him. Teams whose
+// rows have leaders have no audience, so each row is a side of the match.
 static void CompleteRow(TeamService& teams, Player& player, const BoolRequest& req) {
   auto team = RequireTeamLedBy(teams, player);
   Require(HasRowLeaders(*team));

@@ -404,7 +404,7 @@ void TeamService::PlayerConnected(Player& player, bool isReconnect) {
   bool wasReady = isReconnect && myAway.Get(player.Id).wasReady;
   myAway.erase(player.Id);
   auto team = TeamOf(player.Id);
-  // A new login begins without a team, unless that is in a match.
+  // A new login begins without a team, unless that is in a match. His client hears of it with the other members.
   if (team && !isReconnect && team->Status == TeamStatus::Idle) return Drop(player.Id);
 
   auto* lostSeat = myLostSeats.Find(player.Id);

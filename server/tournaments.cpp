@@ -300,6 +300,7 @@ class TournamentService : public Service {
       rep->Status = CompetitionStatus::SignUp;
     rep->Time = static_cast<float>(NextStatusAt(cup) - LocalServer::Now()) / 1000;
     rep->GameClassId = GameOf(*cup.info);
+    // How many players have signed up. Clients show that only during the sign-up.
     constexpr int32_t kSamplePlayers = 2 * (kTeams - 1);  // two for each of the seven other teams
     rep->TotalCount = kSamplePlayers + CountSignedUp(cup);
     return rep;

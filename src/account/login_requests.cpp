@@ -62,7 +62,7 @@ void OperLogin::DoOperation(const Text& thirdpartyType, const Ref<MySerializable
   GameNetUtils::AAARPC(ReqType::AAA_LOGIN, req, callback);
 }
 
-// `Ave` is a member that the servers' record has, and that this client never uses.
+// `Ave` is a member that the servers' record has, and that this client never uses. OperLoginByPlayerId's has none.
 void OperLogin::HandleReq(AAALoginRequest& req) { req.Ave = false; }
 
 Ref<DeviceData> OperLogin::MakeDeviceData() {

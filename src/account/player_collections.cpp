@@ -177,7 +177,7 @@ void Player::EquipCollection(const CollectionInfo& info) {
     case CollectionType::MVPAction:
       MVPActionId = info.Id;
       break;
-    default:
+    default:  // The server refuses to put on what CanCollectionEquip excludes.
       break;
   }
   OnCollectionEquip(*this, info.CollectionType, info.Id);
