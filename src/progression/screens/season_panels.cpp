@@ -74,7 +74,8 @@ class SeasonAwardPillar : public Component {
   void Init(int32_t grade) {
     myGradeText->text = LanguageManager::GetText(Format("grade_{0}", grade));
     ItemParts::ShowIcon(myEmblem, Format("rank/grade_{0}", grade));
-    myGotObj->SetActive(grade == BestGrade());  // only the best grade of the season is rewarded
+    // Marks what the player will get when the season ends: only his best grade is rewarded.
+    myGotObj->SetActive(grade == BestGrade());
     mySlot->DestroyChildren();
     auto& [id, count] = *AwardOf(grade)->begin();  // A pillar shows the first item of the reward.
     CollectionItemManager::Instance()->InstantiateModel(id, *mySlot, count, /*showRedPoint=*/false);
