@@ -329,7 +329,7 @@ void RankAwardPanel::Init() {
     myRankAwardPillars[rank]->UpdateUI();
     if (rank <= Me().SeasonMaxRank) ++reached;
   }
-  // The bar ends in the middle of the last pillar that the player has reached.
+  // The bar ends in the middle of the last pillar that the player has reached. Before the first one it is empty.
   mySlider->SetValue((static_cast<float>(reached) - 0.5f) /
                      static_cast<float>(std::max(1, myRankAwardPillars.Count())));
   ScrollToCell(*myScroll, *mySlot, reached - 1);

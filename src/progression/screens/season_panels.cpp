@@ -95,6 +95,7 @@ void SeasonAwardPanel::Init() {
     if (auto award = AwardOf(grade); award && !award->empty()) grades.push_back(grade);
   UIUtils::InitListItems(grades, *mySlot->node, *myPillarPrefab, /*deleteRedundantChildren=*/false,
                          [](Node& pillar, int, int32_t grade) { pillar.Get<SeasonAwardPillar>()->Init(grade); });
+  // If the player's grade earns nothing, IndexOf gives -1, and the first pillars are shown.
   RankAwardPanel::ScrollToCell(*myScroll, *mySlot, grades.IndexOf(BestGrade()));
 }
 

@@ -359,7 +359,7 @@ void ControlSettingPanel::Started() {
   Ptr options = MySettingManager::Instance().get();
   auto bind = [&](Toggle& toggle, bool on, void (MySettingManager::*set)(bool)) {
     toggle.SetOn(on);
-    toggle.OnValueChanged.Add(&*options, set);
+    toggle.OnValueChanged.Add(&*options, set);  // The toggle calls the options themselves, not this panel.
   };
   bind(*myAutoPickToggle, options->AutoPick(), &MySettingManager::SetAutoPick);
   bind(*myAutoSwitchToggle, options->AutoSwitch(), &MySettingManager::SetAutoSwitch);
