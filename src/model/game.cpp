@@ -139,8 +139,8 @@ void Game::GameComplete(const GameCompleteMsg& outcome) {
   bare.RewardList = Absent;  // The rewards come with the player's own result.
   // So does his place, but that of the winner is known: 0.
   auto& me = MeSession::Instance()->CharacterEntity;
-  bool hasWon = me && me->Faction == outcome.WinFaction;
-  if (!hasWon) bare.Rank = GameCompleteManager::kNoRank;
+  bare.Win = me && me->Faction == outcome.WinFaction;
+  if (!bare.Win) bare.Rank = GameCompleteManager::kNoRank;
   Complete(bare);
 }
 
