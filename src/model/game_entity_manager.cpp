@@ -233,6 +233,7 @@ static void Load(const Text& name) {
   if (auto* ids = IdList(*type)) ids->push_back(info->ClassId);
   if (auto skill = info.As<SkillInfo>()) {
     auto folder = path + name.substr(0, end) + "/";
+    // A step that can't be read stays in the list as null, because messages name the steps by their index.
     for (auto& step : JsonUtils::FromJson<MyListDict>(ResouceUtils::LoadText(folder + "trigger_list.json")).ToList())
       skill->TriggerList.push_back(ToSkillTriggerInfo(step, folder));
   }
