@@ -81,7 +81,7 @@ int32_t Game::GetRelativeTime() const {
 // ---- its course
 
 void Game::Apply() {
-  // Applied again after a reconnect, it keeps what its entities have closed.
+  // A match that is applied again after a reconnect keeps the areas that its entities have closed.
   if (!Applyed) {
     Applyed = true;
     SetNavMask(kNeverWalkedArea | (Started ? kPrepareArea : kMatchArea));
