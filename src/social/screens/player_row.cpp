@@ -41,7 +41,8 @@ Text PlayerStateText::LastSeen(const PlayerBriefInfo& player) {
 void PlayerStateText::RefreshUI() {
   if (!myStatusText || !myPlayer) return;
   auto& status = *myPlayer->Status;
-  // The servers report what the players do whom this one follows. What his fans do may have changed unnoticed.
+  // The servers report what followed players are doing, but not what fans do. That may have changed since their cards
+  // came, so only their last login is told.
   if (myIsFans || !status.Online) {
     myStatusText->text = LastSeen(*myPlayer);
   } else if (status.InGame()) {
