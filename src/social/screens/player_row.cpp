@@ -102,8 +102,11 @@ void PlayerRow::Follow(Callback<void()> then) {
 }
 
 void PlayerRows::Show(const List<int32_t>& playerIds, Callback<void(const List<Ref<PlayerBriefInfo>>&)> then) {
-  auto fill = [this](const PlayerInfoManager::Infos& infos) {
-    UIUtils::FillList(*myRow, infos, [&](PlayerRow& row, auto& info) { row.Show(info, info == infos[0], myExtend); });
+  auto fill = [this, playerIds](const PlayerInfoManager::Infos& infos) {
+    UIUtils::FillList(*myRow, infos, [&](PlayerRow& row, auto& info) {
+      bool isLeader = info->Id == playerIds[0];  // His card may come later than those of the others.
+      row.Show(info, isLeader, myExtend);
+    });
   };
   fill(PlayerInfoManager::GetInfos(playerIds));  // the cards that are known already, until all have come
   PlayerInfoManager::GetInfos(playerIds, {myShown.NewOwner(), [fill, then](auto& infos) {
