@@ -73,6 +73,8 @@ void AwardMsg::Init(const Text& playerIcon, const Text& playerName, int32_t vouc
   IBullet::Init(line);
 }
 
+void AwardMsg::ClearIcon() { myIcon->ClearIconTexture(); }
+
 // ---- the lanes
 
 // Sends a "bullet", a comment or voucher of a spectator, across the screen. `initFun` fills it and starts it in its
@@ -128,6 +130,7 @@ void ObserveAwardMsg::Init(const Text& playerIcon, const Text& text, Callback<vo
 
 void ObserveAwardMsg::OnFadeoutFinish() {
   node->SetActive(false);
+  myIcon->ClearIconTexture();  // The next viewer may have no picture, or a slow one.
   OnFinish(*this);
 }
 
