@@ -59,7 +59,7 @@ void GameObserveUI::Created() {
   MyEventManager::OnExitAfterGameEnd.Add(this, &GameObserveUI::OnExitClick);
 
   auto game = MeManager::MainGame();
-  if (!game) return;
+  if (!game) return;  // The program `pictures` shows the window without a match.
   game->OnBulletMsg.Add(this, &GameObserveUI::OnBulletMsg);
   game->OnObserveAward.Add(this, &GameObserveUI::OnAwardMsg);
   game->OnLiveOrVideoEnableBullet.Add(this, &GameObserveUI::RefreshBulletRel);
@@ -142,7 +142,8 @@ void GameObserveUI::RefreshWatchedPlayer() {
 
 void GameObserveUI::RefreshCurrentPlayer() {
   auto player = Session().lvGameInfo->GetPlayerById(WatchedPlayerId());
-  if (!player) return;  // a robot that has taken the place of a player: the hall's entry doesn't know it
+  // The hall's entry doesn't know a robot that has taken a player's place. The last player then stays on the screen.
+  if (!player) return;
   myName->text = PlayerText::CleanName(player->PlayerName);
   myMale->SetActive(player->Gender == GenderType::Male);
   myFemale->SetActive(player->Gender == GenderType::Female);
@@ -186,7 +187,8 @@ void GameObserveUI::RefreshFollowBtn() {
 
 void GameObserveUI::OnFollowClick() {
   int32_t id = WatchedPlayerId();
-  if (Me().FollowersCount >= Const::MAX_FOLLOWER) {
+  int32_t followedPlayers = Me().FollowersCount;  // Despite its name it counts those whom the viewer follows.
+  if (followedPlayers >= Const::MAX_FOLLOWER) {
     return MessageDialog::Popup(
         LanguageManager::GetErrTextParam(ErrCode::PLAYER_MAX_FOLLOWER, {ToText(Const::MAX_FOLLOWER)}));
   }
@@ -245,22 +247,21 @@ void GameObserveUI::OnSelectVoucher(int32_t collectionId) {
   RefreshRewardBtn();
 }
 
-void GameObserveUI::OnAwardMsg(int32_t playerId, int32_t voucherId, int32_t targetPlayerId) {
+void GameObserveUI::OnAwardMsg(int32_t giverId, int32_t voucherId, int32_t targetPlayerId) {
   if (!Session().lvGameInfo->GetPlayerById(targetPlayerId))
     return LogUtils::Error("GameObserveUI.OnAwardMsg p == null");
   // Vouchers of another kind, or for another player, begin a new banner.
-  auto* waiting = awardDict.Find(playerId);
-  if (waiting && (waiting->VoucherId != voucherId || waiting->TargetPlayerId != targetPlayerId))
-    Show1AwardMsg(playerId);
-  auto& group = awardDict[playerId];
+  auto* waiting = awardDict.Find(giverId);
+  if (waiting && (waiting->VoucherId != voucherId || waiting->TargetPlayerId != targetPlayerId)) Show1AwardMsg(giverId);
+  auto& group = awardDict[giverId];
   group = {
       .VoucherId = voucherId, .TargetPlayerId = targetPlayerId, .Count = group.Count + 1, .Time = FrameTime::realNow};
 }
 
 // Shows the banner that tells what this viewer has given, and removes his entry.
-void GameObserveUI::Show1AwardMsg(int32_t playerId) {
-  AwardMsgInfo group = awardDict.at(playerId);
-  awardDict.erase(playerId);
+void GameObserveUI::Show1AwardMsg(int32_t giverId) {
+  AwardMsgInfo group = awardDict.at(giverId);
+  awardDict.erase(giverId);
   Text target = Session().lvGameInfo->GetPlayerById(group.TargetPlayerId)->PlayerName;
   auto show = [=, this](const Ref<PlayerBriefInfo>& sender) {
     if (!sender) return;
@@ -268,7 +269,7 @@ void GameObserveUI::Show1AwardMsg(int32_t playerId) {
       dynamic_cast<AwardMsg&>(item).Init(sender->Icon, sender->Name, group.VoucherId, group.Count, target, line);
     });
   };
-  PlayerInfoManager::GetInfo(playerId, {this, show});
+  PlayerInfoManager::GetInfo(giverId, {this, show});
 }
 
 // ---- comments
@@ -290,7 +291,7 @@ void GameObserveUI::RefreshBulletRel() {
   Parts::Show(mySendMsgBtn, allowed && !IsSendMsgInCD());
   Parts::Show(mySendMsgBtnDark, allowed && IsSendMsgInCD());
   Parts::Show(myInput, allowed);
-  // rounded up, so that the last second isn't shown as 0
+  // Nearly rounded up, so that the last second isn't shown as 0 until it is almost over.
   mySendMsgCDText->text = Format("{0}s", static_cast<int32_t>(mySendMsgCDSeconds + 0.9f));
 }
 
@@ -298,6 +299,7 @@ void GameObserveUI::OnSendMsgBtnClick() {
   constexpr float kCoolDown = 10;  // seconds
   Text comment = PlayerText::Trim(myInput->GetText());
   if (comment.empty()) return MessageDialog::Popup(ErrCode::PLAYER_MESSAGE_NULL);
+  // For a live match this also runs when the server has refused the comment. The viewer has to wait then, too.
   Callback<void()> sent{this, [this, comment] {
                           // The viewer may have gone on writing while the comment was on its way.
                           if (PlayerText::Trim(myInput->GetText()) == comment) myInput->SetText("");

@@ -70,7 +70,7 @@ void AwardMsg::Init(const Text& playerIcon, const Text& playerName, int32_t vouc
   myVoucherImage->sprite = voucher ? ResourceManager::LoadSprite(voucher->GetIcon()) : nullptr;
   myCount->text = Format("x{0}", count);
   Parts::Show(myCount, count > 1);
-  IBullet::Init(line);
+  IBullet::Init(line);  // It reads the node's width, which is the same for all banners.
 }
 
 void AwardMsg::ClearIcon() { myIcon->ClearIconTexture(); }
