@@ -67,7 +67,7 @@ static Callback<void(int32_t)> AcceptLikeAsItIs(int32_t toPlayerId, bool isLike,
       return ShowError(errCode);
     NoteLike(toPlayerId, isLike);
     auto& count = MeManager::Instance()->PlayerLikedCount[toPlayerId];
-    if (isLike) count = std::max(count, 1);  // The viewer's own like is among them.
+    if (isLike) count = std::max(count, 1);  // at least the viewer's own; the reply doesn't tell the number
     callback();
   };
 }

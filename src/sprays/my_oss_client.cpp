@@ -69,6 +69,7 @@ std::string MyOSSClient::Signature(std::string_view secret, std::string_view tim
                                    std::string_view host, std::string_view path, std::string_view query) {
   auto day = time.substr(0, time.find('T'));
   auto request = fmt::format("{}\n{}\n{}\nhost:{}\n\nhost\nUNSIGNED-PAYLOAD", method, path, query, host);
+  // The key for this day and storage is made from the secret in steps, of which each is the key of the next one.
   std::string key = "AWS4" + std::string(secret);
   for (auto part : {day, kRegion, std::string_view("s3"), std::string_view("aws4_request")}) key = Hmac(key, part);
   return Hex(Hmac(key, fmt::format("AWS4-HMAC-SHA256\n{}\n{}\n{}", time, Scope(day), Hex(Sha256(request)))));

@@ -117,15 +117,18 @@ void GameObserveUI::FindWatchedCharacter() {
   if (auto object = GameObjectManager::Find<MyCharacter>(player->CharacterId)) Session().SetMyObCharacter(object);
 }
 
-// The watched player has left before the match began, and isn't in its list any more. The camera goes on to somebody of
-// his side, if there is one. A robot that has taken his place comes last: the hall's entry doesn't know its name.
+// The watched player has left before the match began, and isn't in its list any more. The camera goes on to somebody
+// else, if possible of his side. A robot that has taken a place comes after all players, even those of the other side:
+// the hall's entry doesn't know its name.
 void GameObserveUI::WatchAnotherPlayer() {
   auto& players = Session().GamePlayerList;
   if (players.empty()) return;  // The match hasn't been sent yet, or is sent anew.
   auto& entry = *Session().lvGameInfo;
   int32_t faction = entry.GetPlayerFaction(WatchedPlayerId());
   auto suitability = [&](const Ref<GamePlayerInfo>& player) {
-    return std::pair(bool(entry.GetPlayerById(player->PlayerId)), player->Faction == faction);
+    bool isInEntry = entry.GetPlayerById(player->PlayerId) != nullptr;
+    bool isOfHisSide = player->Faction == faction;
+    return std::pair(isInEntry, isOfHisSide);
   };
   Session().ObservePlayerId = (*std::ranges::max_element(players, {}, suitability))->PlayerId;
   RefreshWatchedPlayer();

@@ -257,7 +257,7 @@ class ObserveHallPanel_GM : public ObserveHallPanel_Base {
   ObserveTab Tab() const override { return ObserveTab::GM; }
   bool Repeats() const override { return false; }
   bool ListsByPlayer() const override { return myOp == Op::SearchLiveByPlayerId || myOp == Op::ListAllLivesByPlayerId; }
-  void Reset(Op op);
+  void Reset(Op op);  // Begins a search with empty lists. The caller then sends its request.
   void SearchById(Op op, const Button& button, const char* what);
   void SearchByTime();
   void ListPage(int32_t page);
