@@ -164,7 +164,8 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   int32_t KillMoney(const Fighter& dead) const override {
     return Formula::KILL_MONEY_C4(dead.self.Level, /*killer=*/true, /*hp=*/1);
   }
-  void FighterDied(Fighter& dead, Fighter*) override {
+  void FighterDied(Fighter& dead, Fighter* killer) override {
+    if (!dead.seat) return Mode::FighterDied(dead, killer);  // a helper that a skill has brought; it doesn't come back
     if (!info.CanRelive) return;
     // With each time in a round he has to wait longer.
     ReliveIn(dead, game.GetReliveTime(dead.self), [this, &dead] { game.AddReliveTime(dead.self); });

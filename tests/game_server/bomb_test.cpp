@@ -79,4 +79,18 @@ TEST_F(HarborBomb, AfterABlowPlantingBeginsAnewWhileTheButtonIsHeld) {
   EXPECT_EQ(Bombs().PlaceC4CountDict.Get(Me().Id), 1);
 }
 
+TEST_F(HarborBomb, OnlyPlayersComeBackToLife) {
+  constexpr int32_t kLever = 12004;  // The lever's skill brings a helper.
+  constexpr double kReliveTime = 7;  // seconds until an attacker is back
+  ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(kBombMatch)));
+  StopRobots();
+  auto& me = MyFighter();
+  me.SetOffSkill(kLever, me.Pos());
+  ASSERT_TRUE(WaitUntil([&] { return me.puppet; }, 2));
+  auto& helper = *me.puppet;
+  helper.Hurt(helper.self.Hp());
+  Wait(kReliveTime + 1);
+  EXPECT_TRUE(helper.gone);
+}
+
 }  // namespace
