@@ -24,6 +24,7 @@ static void Like(LocalServer& server, Player& player, const IntRequest& req) {
 }
 ANSWER(PLAYER_LIKE, Like)
 
+// LikedPlayers keeps the time of the last like for each player, so one of an earlier day can be taken back, too.
 static void UnLike(LocalServer& server, Player& player, const IntRequest& req) {
   Require(player.LikedPlayers.erase(req.Val));
   AddLikes(server, req.Val, -1);
@@ -40,7 +41,7 @@ class ResultLikes : public Service {
     server->Get<GameService>().OnPlayerResult.Add(this, [this](PlayerResult& result) {
       constexpr size_t kMostMatches = 100;
       for (auto& line : result.match.lines) myMatches[result.match.gameId].players.Add(line.player->PlayerId);
-      if (myMatches.size() > kMostMatches) myMatches.erase(myMatches.begin());
+      if (myMatches.size() > kMostMatches) myMatches.erase(myMatches.begin());  // the oldest
     });
   }
 

@@ -273,7 +273,7 @@ std::vector<std::string> LocalServer::FindPartsToSave() {
 }
 
 std::vector<std::string> LocalServer::FindUnsavedParts() {
-  Save();
+  Save();  // This writes all that is known to have changed. What differs after it has changed unnoticed.
   std::vector<std::string> parts;
   for (auto& [part, key, value] : CollectRows(/*all=*/true))
     if (myDatabase->ReadRow(part, key) != value) parts.push_back(part);

@@ -177,8 +177,8 @@ static void SendCards(LocalServer& server, const Player& player) {
   server.PushTo(player.Id, MsgType::PLAYER_MONTHLY_REWARD_INFO, msg);
 }
 
-// A card that has run out goes with its last reward. An event has free gifts for players without a card, which he can
-// collect again then.
+// A card that has run out stays until its last reward is collected. Then it must go: an event has free gifts, but only
+// for players without a card.
 static void DropSpentCards(Player& player) {
   int64_t now = LocalServer::Now();
   for (auto& [id, card] : Map(player.MonthlyRewardInfos))  // a copy, as entries are erased

@@ -79,6 +79,7 @@ void ShopService::PlayerConnecting(Player& player) {
 
 void ShopService::TryUnlockBlackMarket(const Player& player) {
   constexpr int64_t kTimeUntilLobbyIsReady = 3000;  // ms
+  // The market opens with its first slot.
   bool isHighEnough = player.Level >= DailyProductManager::GetUnlockLevel("BlackMarket", /*index=*/0);
   if (!player.UnlockBlackMarket && isHighEnough) myUnlocks[player.Id] = LocalServer::Now() + kTimeUntilLobbyIsReady;
 }

@@ -43,10 +43,12 @@ void Match::FillSeats() {
 
   auto fillSeat = [&](const MatchOrder::OrderedSeat& ordered, int32_t faction) {
     Require(faction < factions && freeSeats(faction) > 0 && !SeatOf(ordered.playerId), ErrCode::GAME_FULL);
-    if (service.server->FindPlayer(ordered.playerId))
-      AddSeat(ordered.playerId, faction, ordered.teamId, !LocalServer::IsSamplePlayer(ordered.playerId));
-    else  // An id without a player stands for any robot.
-      AddRobot(faction, ordered.teamId);
+    if (service.server->FindPlayer(ordered.playerId)) {
+      bool isRealPlayer = !LocalServer::IsSamplePlayer(ordered.playerId);
+      AddSeat(ordered.playerId, faction, ordered.teamId, isRealPlayer);
+    } else {
+      AddRobot(faction, ordered.teamId);  // An id without a player stands for any robot.
+    }
   };
 
   // First come the players with a fixed faction. The others get the first faction that has a free seat.
@@ -310,7 +312,9 @@ List<Ref<GameEntity>> Match::EntityRecords() const {
 
 void Match::SendWholeMatch(Seat& seat) {
   SendTo(&seat, MsgType::GAME_START, Filled<GameStartMsg>([&](auto& msg) {
-    msg.Handle = ServerFront::kGameManager + 1;  // Clients address to it all that they ask for in the match.
+    // Clients address to this handle all that they ask for in the match. It is the same for all matches, as this server
+    // finds the match by the player who asks.
+    msg.Handle = ServerFront::kGameManager + 1;
     msg.TargetGame = game;
     msg.Time = LocalServer::Now();
     msg.IsObserve = seat.isSpectator;
@@ -397,7 +401,7 @@ void Match::Disconnect(Seat& seat) {
   Announce(MsgType::GAME_WAIT_COUNT_DOWN_END);
 }
 
-// The next count-down brings the heroes on again.
+// Takes the heroes off the map. The players keep their choice, and the next count-down brings the heroes on again.
 void Match::ClearLineUp() {
   for (auto& seat : seats) {
     if (seat.fighter) Remove(*seat.fighter);

@@ -20,8 +20,8 @@ Shop::Shop(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : BodyOf(
   }
 }
 
-// The sides of a map begin at opposite ends, so its middle lies between a pad and the one that the other side has in
-// the same place.
+// The sides of a map begin at opposite ends, and its middle is at 0. So what one side has at (x, z), the other has at
+// (-x, -z).
 Shop* Shop::OppositePad() const {
   constexpr float kTolerance = 0.5f;  // metres
   for (auto* shop : match.All<Shop>())

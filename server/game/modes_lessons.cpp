@@ -87,7 +87,8 @@ MODE(TrainingNovice)
 COMMAND(GAME_CHANGE_WEAPON, &TrainingNovice::ChangeWeapon)
 
 // The first lesson. A script of the client leads it: it moves the coach, brings things on, calls the foes and ends the
-// match. If no script has begun to after a while, the foes come by themselves, and beating them ends the match.
+// match. If no script has begun to after a while, the foes come by themselves, and beating them ends the match. The
+// player and the coach are of faction 0, the foes of faction 1.
 class Guide : public ModeOf<GameGuide, GameInfoGuide> {
  public:
   using ModeOf::ModeOf;

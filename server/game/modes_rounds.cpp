@@ -117,7 +117,7 @@ class TeamArena : public ModeOf<GameTeamArena, GameInfoTeamArena, Rounds> {
   }
 
  private:
-  // The strip in the middle that is free of poison.
+  // The strip in the middle that is free of poison. Its settings are flat: their y is the map's z.
   GameInfoTeamArena::SafeArea Safe() const {
     return info.SafeAreaAt(match.SecondsSince(game.RelativeMatchStartTime), game.GameListType);
   }
@@ -126,7 +126,8 @@ class TeamArena : public ModeOf<GameTeamArena, GameInfoTeamArena, Rounds> {
     return safe.started && std::abs(fighter.Pos().z - info.SafeCenter.y) + margin >= safe.size.y / 2;
   }
 
-  // Clients name the round, and then say "Go!". Before the first one they have counted.
+  // Nobody moves while the clients name the round, until they say "Go!". Before the first round they have counted down
+  // instead.
   void StartRound() override {
     constexpr float kTimeToGo = 1.2f;
     Rounds::StartRound();
@@ -230,7 +231,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
       constexpr float kMostMove = 0.5f;
       bool hasMoved = Distance(start, fighter.Pos()) > kMostMove;
       if (!CanPlantOrDefuse(fighter) || !fighter.Can(Type::Skill) || hasMoved) StopWork(fighter);
-      return kGoesOn;
+      return kGoesOn;  // The work is only done when its time is over.
     };
     work.onEnd = [this, &fighter, plants](bool broken) {
       if (broken) return;

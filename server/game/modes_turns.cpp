@@ -21,6 +21,7 @@ class InTurn : public Mode {
       --myReplacementsDue[seat.Faction()];
       auto* next = Replace(seat);
       bool isSideLeft = next || Survivors(seat.Faction()) + myReplacementsDue[seat.Faction()] > 0;
+      // In spite of its name, AppearInvisible is the time in seconds for which nobody can hurt him.
       if (next) next->AddStatus(MyActionType::Invincible, match.info.AppearInvisible);
       if (!isSideLeft) match.Finish(1 - seat.Faction());
     });

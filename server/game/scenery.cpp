@@ -229,7 +229,8 @@ static void SpawnMore(Match& match, const EntitySpawnInfo& spawn, std::vector<Bo
 void StartSpawning(Match& match) {
   for (auto& spawn : match.info.SpawnList) {
     match.After(spawn.InitialDelay, [&match, &spawn] {
-      SpawnMore(match, spawn, std::vector<Body*>(spawn.PosList.size()), spawn.InitialAmount);
+      std::vector<Body*> placed(spawn.PosList.size());  // nothing yet
+      SpawnMore(match, spawn, placed, spawn.InitialAmount);
     });
   }
 }

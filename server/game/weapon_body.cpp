@@ -196,7 +196,7 @@ void WeaponBody::Drop(Vector3 pos) {
 // Shows how it comes out of the fighter's hands and falls down there.
 void WeaponBody::Hop(const Fighter& from, Vector3 to) {
   constexpr float kHopTime = 0.35f;
-  LieAt(to);
+  LieAt(to);  // For Drop it lies there already, but not for other callers.
   StartAction<WeaponDropActionEntity>([&](auto& it) { it.SourceId = from.Id(); }, kHopTime);
 }
 
@@ -342,7 +342,8 @@ Fighter* WeaponBody::CatcherNear(const Fighter& thrower) const {
   return nullptr;
 }
 
-// Hits whoever it touches where it is now, but nobody in `struck`, to whom it adds them. Returns whether it has hit.
+// Hits whoever it touches where it is now, but nobody in `struck`, to whom it adds them. They are pushed away from
+// `from`, where its flight has begun. Returns whether it has hit.
 bool WeaponBody::StrikeInFlight(Fighter& thrower, Vector3 from, bool back, std::vector<Body*>& struck) {
   int32_t skillId = back ? self.ThrowReturnSkill() : self.GetThrowSkillId();
   if (skillId <= 0) return false;
@@ -607,7 +608,9 @@ void WeaponBody::Refill() {
   auto gun = entity.As<WeaponWithBulletEntity>();
   if (!gun) return;
   myMustReload = false;  // The shot that has emptied it may still go on.
-  SetBullets(gun->BulletInfo()->Clip > 0 ? Formula::FLOAT_SCALE : 0, Formula::FLOAT_SCALE);
+  constexpr int32_t kFull = Formula::FLOAT_SCALE;
+  bool hasReserve = gun->BulletInfo()->Clip > 0;
+  SetBullets(/*clip=*/hasReserve ? kFull : 0, /*bullet=*/kFull);
 }
 
 int32_t WeaponBody::Energy() const {
