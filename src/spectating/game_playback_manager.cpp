@@ -48,13 +48,13 @@ void GamePlaybackManager::Playback(const Ref<LVGameInfo>& recordInfo, const std:
   if (file.IsAbsent()) return Fail(LanguageManager::GetText("录像文件不存在"));  // "There is no such recording."
   myGameInfo = recordInfo;
   myFilePath = filePath;
+  // Load throws if the file is damaged. A whole file that can't be played is refused by Load itself.
   if (TryRead([&] { Load(file); })) return;
   DeleteFile();
   Fail(LanguageManager::GetText("读取录像文件异常"));  // "The recording is damaged."
 }
 
 void GamePlaybackManager::Load(std::string_view file) {
-  constexpr int32_t kLongestMatch = 3'600'000;  // ms; comments up to that time are asked for
   Bytes stream = MPSerializerLz4::UnpackBlock({reinterpret_cast<const uint8_t*>(file.data()), file.size()});
   myStream.assign(stream.begin(), stream.end());
   auto& reader = GameRecordDataReader.emplace(myStream);
@@ -70,18 +70,21 @@ void GamePlaybackManager::Load(std::string_view file) {
     DeleteFile();
     return Fail(LanguageManager::GetText("读取录像文件失败"));  // "The recording can't be read."
   }
+  EnterMatch(*head);
+}
 
-  // The session now has this match, as if a server had sent the player there. The first pushes tell who and what is in
-  // it; their handlers wait with them until the scene is ready.
+// The session now has this match, as if a server had sent the player there. The first pushes tell who and what is in
+// it; their handlers wait with them until the scene is ready.
+void GamePlaybackManager::EnterMatch(const GameRecordHead& head) {
   IsGamePlayback = true;
   MeManager::Instance()->ResetGameContent();
-  myGame = head->Game;
+  myGame = head.Game;
   MeManager::Instance()->SetGame(myGame);
   auto players = New<PlayerListMsg>();
-  players->PlayerList = head->PlayerList;
+  players->PlayerList = head.PlayerList;
   FirePlaybackMsg(MsgType::GAME_PLAYER_ADD, players);
   auto entities = New<EntityListAppearMsg>();
-  entities->EntityList = head->EntityList;
+  entities->EntityList = head.EntityList;
   FirePlaybackMsg(MsgType::GAME_ENTITY_ADD, entities);
 
   // The first recorded push ends the waiting for all players. The scene isn't opened before that.
@@ -94,8 +97,9 @@ void GamePlaybackManager::Load(std::string_view file) {
   }
   MyEventManager::OnEnterGame();
 
+  constexpr int32_t kLongestMatch = 3'600'000;  // ms
   myBullets.clear();
-  OperPlayerVideoGetBullets::DoOperation(myGameInfo->RowId, /*start=*/0, kLongestMatch,
+  OperPlayerVideoGetBullets::DoOperation(myGameInfo->RowId, /*start=*/0, /*end=*/kLongestMatch,
                                          {this, &GamePlaybackManager::OnBullets});
 }
 
@@ -148,7 +152,7 @@ void GamePlaybackManager::EachFrame() {
     MessageDialog::Popup(LanguageManager::GetText("读取录像文件异常"), LobbyManager::ExitObserveGame);
   }
 
-  bool isOver = !NextMsg;
+  bool isOver = !NextMsg;  // The file has ended, or can't be read any further.
   if (WaitStopTime > 0) {
     WaitStopTime -= FrameTime::delta;
     isOver |= WaitStopTime <= 0;

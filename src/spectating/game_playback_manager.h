@@ -14,6 +14,7 @@
 
 struct BulletMsgInfo;
 struct Game;
+struct GameRecordHead;
 struct GSerializable;
 struct LVGameInfo;
 struct MessageData;
@@ -37,6 +38,7 @@ class GamePlaybackManager : public MonoSingleton<GamePlaybackManager> {
 
  private:
   void Load(std::string_view file);
+  void EnterMatch(const GameRecordHead& head);
   void Fail(const Text& message);
   void DeleteFile();
   Ref<GSerializable> ReadBody();

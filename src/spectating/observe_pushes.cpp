@@ -60,7 +60,7 @@ static void MsgSwitchObserve(Game&, const GameDulIntMsg& msg) {
 }
 GAME_PUSH(GAME_SWITCH_OBSERVE, MsgSwitchObserve)
 
-// The match of a team begins in whose room this player sits among the spectators.
+// A team's match begins, and this player sits among the spectators in the team's room.
 static void MsgTeamAudienceEnterLive(const TeamAudienceEnterLiveMsg& msg) {
   OperPlayerSearchLive::SearchByGameId(msg.GameId, [](const LVGameInfoListResponse& rep) {
     if (rep.GameList.size() != 1) return LogUtils::Error("rep.GameList.Count = {} != 1", rep.GameList.size());

@@ -67,7 +67,7 @@ static Callback<void(int32_t)> AcceptLikeAsItIs(int32_t toPlayerId, bool isLike,
       return ShowError(errCode);
     NoteLike(toPlayerId, isLike);
     auto& count = MeManager::Instance()->PlayerLikedCount[toPlayerId];
-    if (isLike) count = std::max(count, 1);  // The viewer's own like is among them.
+    if (isLike) count = std::max(count, 1);  // at least the viewer's own; the reply doesn't tell the number
     callback();
   };
 }
@@ -122,7 +122,7 @@ void OperLiveGameExitObserve::DoOperation(Callback<void()> callback) {
   GameNetUtils::GameManagerRpc(ReqType::GAMA_PLAYER_EXIT, Me().Id, answered);
 }
 
-// `isLike` is false when the viewer takes his like back.
+// `isLike` is false when the viewer takes his like back. The new counts come to all viewers by a push.
 void OperLiveGameLike::DoOperation(int32_t toPlayerId, bool isLike, Callback<void()> callback) {
   GameNetUtils::GameRPC(ReqType::LIVE_GAME_LIKE, List<int32_t>{toPlayerId, isLike},
                         AcceptLikeAsItIs(toPlayerId, isLike, callback), [=] {
@@ -164,7 +164,7 @@ void OperPlayerObserveGame::OnMatchReady() {
   auto& me = *MeManager::Instance();
   me.lvGameInfo = New<LVGameInfo>();
   me.lvGameInfo->Describe(*me.Game(), me.GamePlayerList);
-  me.ObserveBulletEnabled = false;
+  me.ObserveBulletEnabled = false;  // The server sends comments only to viewers who come from the hall.
   WatchPlayer(me.lvGameInfo->IsPlayerInGame(me.ObservePlayerId) ? me.ObservePlayerId
                                                                 : me.lvGameInfo->GetDefaultObservePlayerId());
 }
@@ -235,11 +235,10 @@ std::optional<int64_t> OperPlayerGetGameRecordFile::ReadHour(std::string_view te
   try {
     int year = number(0, 4), month = number(4, 2), day = number(6, 2), hour = number(8, 2);
     DateTime time = DateTime::Of(year, month, day, hour);
-    if (time.ToString("yyyyMMddHH") == text) return time.TotalMilliseconds() - time.LocalOffset();
+    return time.TotalMilliseconds() - time.LocalOffset();
   } catch (const std::exception&) {
-    // There is no such day.
+    return {};  // There is no such day or hour.
   }
-  return {};
 }
 
 void OperPlayerEnterVideo::DoOperation(const Ref<LVGameInfo>& lvGameInfo, Callback<void()> callback) {
@@ -251,7 +250,8 @@ void OperPlayerEnterVideo::DoOperation(const Ref<LVGameInfo>& lvGameInfo, Callba
                           });
 }
 
-// Begins to watch one of the player's own matches. It has no comments or likes, as no server is asked for them.
+// Begins to watch one of the player's own matches. The reply to entering a match would tell the viewer's likes, and
+// whether comments are allowed. As the server isn't asked here, neither is shown.
 void OperPlayerEnterVideo::EnterLocal(const Ref<LVGameInfo>& lvGameInfo) {
   auto& me = BeginWatching(lvGameInfo, /*live=*/false);
   me.ObserveBulletEnabled = false;

@@ -24,7 +24,8 @@ struct OperPlayerGetLiveGameList {
   static void GetMatchLiveList(OnGameList callback) { DoOperation(Match, callback); }
 };
 
-// Finds live matches. The two lists of all matches are for the staff, and come in pages, from 0.
+// Finds live matches. The two lists of all matches are for the staff, and come in pages, from 0. The one by players has
+// a match once for each of them.
 struct OperPlayerSearchLive {
   enum Op : int32_t { ByPlayerId, ByGameId, AllByPlayerId, AllByGameId };
   static void DoOperation(const List<int32_t>& req, OnGameList callback);

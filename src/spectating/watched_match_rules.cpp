@@ -57,17 +57,18 @@ int32_t LVGameInfo::OnBulletMsg(const Ref<BulletMsgInfo>& bullet) {
 }
 
 int32_t LVGameInfo::OnLike(int32_t fromPlayerId, int32_t toPlayerId) {
-  auto& fans = Likes[toPlayerId];
-  if (fans.contains(fromPlayerId)) return ErrCode::LIVE_OR_VIDEO_ALREADY_LIKE;
-  fans.push_back(fromPlayerId);
+  auto& likedBy = Likes[toPlayerId];
+  if (likedBy.contains(fromPlayerId)) return ErrCode::LIVE_OR_VIDEO_ALREADY_LIKE;
+  likedBy.push_back(fromPlayerId);
   ++LikedCount;
   Score += kScorePerLike;
   return 0;
 }
 
 int32_t LVGameInfo::OnUnlike(int32_t fromPlayerId, int32_t toPlayerId) {
-  auto* fans = Likes.Find(toPlayerId);
-  if (!fans || !fans->Remove(fromPlayerId)) return ErrCode::LIVE_OR_VIDEO_NO_LIKE;
+  auto* likedBy = Likes.Find(toPlayerId);
+  bool isTakenBack = likedBy && likedBy->Remove(fromPlayerId);
+  if (!isTakenBack) return ErrCode::LIVE_OR_VIDEO_NO_LIKE;
   --LikedCount;
   Score -= kScorePerLike;
   return 0;
@@ -77,6 +78,7 @@ int32_t LVGameInfo::OnUnlike(int32_t fromPlayerId, int32_t toPlayerId) {
 void LGGamePlayerInfo::InitFrom(const GamePlayerInfo& player) {
   PlayerId = player.PlayerId;
   Score = player.Score;
+  // The maps are copied by entry, so that one which the player's record lacks is empty here, and not absent.
   for (auto& [key, count] : player.GameConWinCount) GameConWinCount[key] = count;
   for (auto& [key, rank] : player.GameWeeklyTopRank) GameWeeklyTopRank[key] = rank;
   Season = player.Season;

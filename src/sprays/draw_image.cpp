@@ -82,12 +82,12 @@ Color TextureUtils::Int2Color(int32_t value) {
 Color TextureUtils::Convert2RGB(int h, float s, float v) {
   // In each sixth of the circle of hues one channel has the highest value (v) and one the lowest (p), while the third
   // falls (q) or rises (t) from one to the other.
-  int i = h / 60 % 6;
-  if (i < 0) return {};
-  float f = static_cast<float>(h) / 60 - static_cast<float>(i);
+  int sixth = h / 60 % 6;
+  if (sixth < 0) return {};                                          // white, for a hue below 0
+  float f = static_cast<float>(h) / 60 - static_cast<float>(sixth);  // how far the hue lies in its sixth, 0 to 1
   float p = v * (1 - s), q = v * (1 - f * s), t = v * (1 - (1 - f) * s);
-  const Color sectors[] = {{v, t, p, 1}, {q, v, p, 1}, {p, v, t, 1}, {p, q, v, 1}, {t, p, v, 1}, {v, p, q, 1}};
-  return sectors[i];
+  const Color bySixth[] = {{v, t, p, 1}, {q, v, p, 1}, {p, v, t, 1}, {p, q, v, 1}, {t, p, v, 1}, {v, p, q, 1}};
+  return bySixth[sixth];
 }
 
 TextureUtils::Hsv TextureUtils::Convert2HSV(Color color) {

@@ -48,7 +48,9 @@ void ImageCache::Init() {
   } catch (const fs::filesystem_error& error) {
     LogUtils::Error("InitImageCacheFailed:{}", error.what());
   }
-  ImageDiskCache->OnDelete.Add(DeleteFile);  // Only from now on: files that the list didn't take above are kept.
+  // Only from now on, so that files for which the list had no room above stay. It takes them when their image is
+  // downloaded again.
+  ImageDiskCache->OnDelete.Add(DeleteFile);
 }
 
 Ref<Texture> ImageCache::GetImage(const Text& key, ImageType imageType) {
@@ -66,7 +68,7 @@ void ImageCache::SetImage(const Text& key, std::string_view bytes, ImageType ima
   if (!texture) return;
   ImageMemCache.Set(key, texture);
   Text name = LocalFileName(key);
-  bool isNewFile = ImageDiskCache->Set(name, name);
+  bool isNewFile = ImageDiskCache->Set(name, name);  // An image never changes under its name, so it is written once.
   if (isNewFile && !Files::Write(FileOf(name), bytes)) LogUtils::Error("ImageCacheSaveDiskFailed:{}", key);
 }
 

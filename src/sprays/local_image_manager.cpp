@@ -37,17 +37,23 @@ static std::string GetSign(std::string_view data) {
   return sign;
 }
 
-// The colours of a palette's file; absent if it is damaged. Files of the first version have no line that tells the
-// version, and their colours have no alpha.
+// The colours of a palette's file; absent if it is damaged.
 static List<int32_t> ReadColors(Text text) {
   std::ranges::replace(text, '\r', '\n');
   auto lines = StringUtil::ExplodeString(text, "\n");
   if (lines.empty()) return {};
-  auto version = lines[0].starts_with('v') ? ToNumber<int>(std::string_view(lines[0]).substr(1)) : 0;
+  // Files of the first version have no line that tells it. Their colours have no alpha, and become opaque.
+  constexpr int kFirstVersion = 0;
+  constexpr int32_t kOpaque = 255;
+  std::optional<int> version = kFirstVersion;
+  if (lines[0].starts_with('v')) version = ToNumber<int>(std::string_view(lines[0]).substr(1));
   if (!version) return {};
   List<int32_t> colors = Empty;
-  for (auto& line : lines)
-    if (auto color = ToNumber<int32_t>(line)) colors.push_back(*version == 0 ? *color | 255 : *color);
+  for (auto& line : lines) {
+    auto color = ToNumber<int32_t>(line);
+    if (!color) continue;  // the line of the version, or a damaged one
+    colors.push_back(*version == kFirstVersion ? *color | kOpaque : *color);
+  }
   return colors;
 }
 
@@ -98,7 +104,7 @@ void LocalImageManager::Init() {
 bool LocalImageManager::SaveImage(const Text& fileName, const Text& bytes, const List<int32_t>& colors) {
   std::string palette = Format("v{0}\n", kColorVersion);
   for (int32_t color : colors) palette += std::to_string(color) + '\n';
-  // The picture is written last: if the disk is full before that, the old picture stays.
+  // The picture is written last: if the disk is full before that, the old picture stays, though with the new palette.
   if (!Files::Write(PathOf(fileName, kColor), palette) || !Files::Write(PathOf(fileName, kSpray), AddSign(bytes)))
     return false;
   BytesDict[fileName] = bytes;

@@ -15,7 +15,7 @@ class LocalImageManager : public MonoSingleton<LocalImageManager> {
   bool IsInit() const { return myIsInit; }
   Text GetBytes(const Text& fileName) const { return BytesDict.Get(fileName); }  // the PNG; absent for an unknown name
   List<int32_t> GetColors(const Text& fileName) const { return ColorsDict.Get(fileName); }  // absent without a palette
-  // False if the disk doesn't take it. The drawing then stays as it was saved before.
+  // False if the disk doesn't take it. The picture then stays as it was saved before.
   bool SaveImage(const Text& fileName, const Text& bytes, const List<int32_t>& colors);
   void DeleteImage(const Text& fileName);
   static Text GetNewSpray();  // a name for a new drawing

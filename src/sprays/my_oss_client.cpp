@@ -49,6 +49,13 @@ std::string Escaped(std::string_view text, std::string_view kept = {}) {
   return out;
 }
 
+// For how many seconds an address is valid that is made now: until the device's midnight, but at least for some
+// minutes, so that a transfer just before midnight can still begin.
+int64_t LifeOfAddress(int64_t now) {
+  int64_t sinceMidnight = TimeManager::ToDateTime(TimeManager::ToClientLocalTime(now)).ticks % DateTime::kTicksPerDay;
+  return std::max((DateTime::kTicksPerDay - sinceMidnight) / DateTime::kTicksPerSecond, kLeastLife);
+}
+
 }  // namespace
 
 void MyOSSClient::SwitchCredentials(Text accessKeyId, Text accessKeySecret, Text securityToken) {
@@ -62,6 +69,7 @@ std::string MyOSSClient::Signature(std::string_view secret, std::string_view tim
                                    std::string_view host, std::string_view path, std::string_view query) {
   auto day = time.substr(0, time.find('T'));
   auto request = fmt::format("{}\n{}\n{}\nhost:{}\n\nhost\nUNSIGNED-PAYLOAD", method, path, query, host);
+  // The key for this day and storage is made from the secret in steps, of which each is the key of the next one.
   std::string key = "AWS4" + std::string(secret);
   for (auto part : {day, kRegion, std::string_view("s3"), std::string_view("aws4_request")}) key = Hmac(key, part);
   return Hex(Hmac(key, fmt::format("AWS4-HMAC-SHA256\n{}\n{}\n{}", time, Scope(day), Hex(Sha256(request)))));
@@ -69,7 +77,7 @@ std::string MyOSSClient::Signature(std::string_view secret, std::string_view tim
 
 std::string MyOSSClient::SignedAddress(std::string_view method, std::string_view key, std::string_view process) const {
   std::string_view host = myEndpoint;
-  bool plain = host.starts_with("http://");
+  bool asksForHttp = host.starts_with("http://");
   if (auto scheme = host.find("://"); scheme != host.npos) host.remove_prefix(scheme + 3);
   while (host.ends_with('/')) host.remove_suffix(1);
   if (host.empty() || host.find_first_of("/?#@ ") != host.npos || myBucket.empty() || key.empty())
@@ -82,19 +90,17 @@ std::string MyOSSClient::SignedAddress(std::string_view method, std::string_view
   std::string path = (isNumber ? '/' + Escaped(myBucket) : "") + '/' + Escaped(key, "/");
 
   int64_t now = TimeManager::GetTime();
-  int64_t sinceMidnight = TimeManager::ToDateTime(TimeManager::ToClientLocalTime(now)).ticks % DateTime::kTicksPerDay;
-  // The address is valid until the device's midnight, but at least for some minutes.
-  int64_t life = std::max((DateTime::kTicksPerDay - sinceMidnight) / DateTime::kTicksPerSecond, kLeastLife);
   auto time = TimeManager::ToDateTime(now).ToString("yyyyMMddTHHmmssZ");
   auto credential = myAccessKeyId + '/' + Scope(time.substr(0, 8));
   auto query = fmt::format("X-Amz-Algorithm=AWS4-HMAC-SHA256&X-Amz-Credential={}&X-Amz-Date={}&X-Amz-Expires={}",
-                           Escaped(credential), time, life);
+                           Escaped(credential), time, LifeOfAddress(now));
   if (!mySecurityToken.empty()) query += "&X-Amz-Security-Token=" + Escaped(mySecurityToken);
   query += "&X-Amz-SignedHeaders=host";
   if (!process.empty()) query += "&x-image-process=" + Escaped(process);
-  bool isThisDevice = isNumber && host.starts_with("127.");  // Only there a plain "http" is safe.
-  return fmt::format("{}://{}{}?{}&X-Amz-Signature={}", plain && isThisDevice ? "http" : "https", bucketHost, path,
-                     query, Signature(myAccessKeySecret, time, method, bucketHost, path, query));
+  bool isThisDevice = isNumber && host.starts_with("127.");
+  auto scheme = asksForHttp && isThisDevice ? "http" : "https";  // Unencrypted transfers are only safe on the device.
+  return fmt::format("{}://{}{}?{}&X-Amz-Signature={}", scheme, bucketHost, path, query,
+                     Signature(myAccessKeySecret, time, method, bucketHost, path, query));
 }
 
 // `request` makes the WebRequest. If it throws, the callback gets the error at once.

@@ -81,8 +81,8 @@ void OSSManager::TakeToken(const OSSTokenResponse& token) {
 }
 
 Routine OSSManager::DelayGetToken(int64_t seconds) {
-  constexpr int64_t kSecondsAfterTheEnd = 30;  // when the end has passed already, or can't be read
-  co_await RealSeconds(seconds <= 0 ? kSecondsAfterTheEnd : seconds);
+  constexpr int64_t kWaitWithoutEnd = 30;  // if the credentials have ended already, or their end can't be read
+  co_await RealSeconds(seconds <= 0 ? kWaitWithoutEnd : seconds);
   GetToken();
 }
 

@@ -560,6 +560,24 @@ TEST_F(Watching, CommentsAreCheckedAndTakeTheFirstFreeLane) {
   EXPECT_EQ(screen.node->GetAll<BulletMsg>(true).size(), 5u) << "their shape, and four that are used again";
 }
 
+TEST_F(Watching, AGiftsBannerDoesNotKeepTheFaceOfTheGiverBefore) {
+  ASSERT_TRUE(EnterLobby());
+  auto& screen = *WindowManager::Instance()->Popup("GameObserveUI")->Find("AwardScreen")->Get<BulletScreen>();
+  auto fire = [&](const Text& name) -> RawImage& {
+    Ptr<RawImage> face;
+    screen.FireMsg([&](int32_t lane, IBullet& item) {
+      dynamic_cast<AwardMsg&>(item).Init(/*playerIcon=*/{}, name, ChestManager::myVouchers[0]->Id, 1, "Star", lane);
+      face = item.node->Find("Icon")->Get<RawImage>();
+    });
+    return *face;
+  };
+  auto& face = fire("Ann");
+  face.texture = New<Texture>(1, 1);
+  Wait(screen.BulletTime + 5);
+  ASSERT_EQ(&fire("Bob"), &face) << "the banner is used again";
+  EXPECT_FALSE(face.texture);
+}
+
 // ---- the hall
 
 TEST_F(Watching, TheHallShowsFriendsGuildsAndTournaments) {

@@ -49,21 +49,22 @@ void AccusationPanel::Init(const CharacterCompleteInfo& info, Callback<void()> c
   myIsRobot = info.IsRobot;
   myGameId = GameCompleteManager::GameId;  // the match that has just ended
   myGameClassId = GameCompleteManager::CompleteGameInfo->ClassId;
-  Begin(std::move(callback));
+  PrepareForm(std::move(callback));
 }
 
+// Such a report is about no match, and has nothing in common with the last one. So the form is emptied.
 void AccusationPanel::Init(int32_t playerId, const Text& playerName) {
   constexpr int32_t kFirstPersonId = 202;  // Lower ids are robots'.
   myPlayerId = playerId;
   myPlayerName = playerName;
   myIsRobot = playerId < kFirstPersonId;
   myGameId = myGameClassId = 0;
-  Begin(/*callback=*/{});
+  PrepareForm(/*callback=*/{});
   myToggleGroup->AllOff();
   myInputField->SetText("");
 }
 
-void AccusationPanel::Begin(Callback<void()> callback) {
+void AccusationPanel::PrepareForm(Callback<void()> callback) {
   myHeader->text = LanguageManager::GetText("social_report_player", PlayerText::CleanName(myPlayerName));
   myCallback = std::move(callback);
   mySubmitBtn->interactable = true;
@@ -72,7 +73,7 @@ void AccusationPanel::Begin(Callback<void()> callback) {
 void AccusationPanel::HandleOnClick() {
   auto* chosen = myToggleGroup->ChosenToggle();
   if (!chosen) return Prompts::Tell("select_accusation_type");
-  mySubmitBtn->interactable = false;  // until the window opens again, as its answer closes it
+  mySubmitBtn->interactable = false;  // Whatever the server answers, the window closes. The next report enables it.
   auto submitted = [close = Prompts::WindowCloser(*this), gameId = myGameId, name = myPlayerName,
                     done = myCallback](int32_t errCode) {
     // Keeps the match as evidence for the staff, even if the report was refused.

@@ -28,7 +28,7 @@ class AccusationPanel : public Component {
   COMPONENT(AccusationPanel, Component, myHeader, myToggleGroup, myInputField, mySubmitBtn)
 
  private:
-  void Begin(Callback<void()> callback);
+  void PrepareForm(Callback<void()> callback);
   void HandleOnClick();
 
   Weak<Label> myHeader;

@@ -59,7 +59,7 @@ void GameObserveUI::Created() {
   MyEventManager::OnExitAfterGameEnd.Add(this, &GameObserveUI::OnExitClick);
 
   auto game = MeManager::MainGame();
-  if (!game) return;
+  if (!game) return;  // The program `pictures` shows the window without a match.
   game->OnBulletMsg.Add(this, &GameObserveUI::OnBulletMsg);
   game->OnObserveAward.Add(this, &GameObserveUI::OnAwardMsg);
   game->OnLiveOrVideoEnableBullet.Add(this, &GameObserveUI::RefreshBulletRel);
@@ -117,15 +117,18 @@ void GameObserveUI::FindWatchedCharacter() {
   if (auto object = GameObjectManager::Find<MyCharacter>(player->CharacterId)) Session().SetMyObCharacter(object);
 }
 
-// The watched player has left before the match began, and isn't in its list any more. The camera goes on to somebody of
-// his side, if there is one. A robot that has taken his place comes last: the hall's entry doesn't know its name.
+// The watched player has left before the match began, and isn't in its list any more. The camera goes on to somebody
+// else, if possible of his side. A robot that has taken a place comes after all players, even those of the other side:
+// the hall's entry doesn't know its name.
 void GameObserveUI::WatchAnotherPlayer() {
   auto& players = Session().GamePlayerList;
   if (players.empty()) return;  // The match hasn't been sent yet, or is sent anew.
   auto& entry = *Session().lvGameInfo;
   int32_t faction = entry.GetPlayerFaction(WatchedPlayerId());
   auto suitability = [&](const Ref<GamePlayerInfo>& player) {
-    return std::pair(bool(entry.GetPlayerById(player->PlayerId)), player->Faction == faction);
+    bool isInEntry = entry.GetPlayerById(player->PlayerId) != nullptr;
+    bool isOfHisSide = player->Faction == faction;
+    return std::pair(isInEntry, isOfHisSide);
   };
   Session().ObservePlayerId = (*std::ranges::max_element(players, {}, suitability))->PlayerId;
   RefreshWatchedPlayer();
@@ -142,7 +145,8 @@ void GameObserveUI::RefreshWatchedPlayer() {
 
 void GameObserveUI::RefreshCurrentPlayer() {
   auto player = Session().lvGameInfo->GetPlayerById(WatchedPlayerId());
-  if (!player) return;  // a robot that has taken the place of a player: the hall's entry doesn't know it
+  // The hall's entry doesn't know a robot that has taken a player's place. The last player then stays on the screen.
+  if (!player) return;
   myName->text = PlayerText::CleanName(player->PlayerName);
   myMale->SetActive(player->Gender == GenderType::Male);
   myFemale->SetActive(player->Gender == GenderType::Female);
@@ -186,7 +190,8 @@ void GameObserveUI::RefreshFollowBtn() {
 
 void GameObserveUI::OnFollowClick() {
   int32_t id = WatchedPlayerId();
-  if (Me().FollowersCount >= Const::MAX_FOLLOWER) {
+  int32_t followedPlayers = Me().FollowersCount;  // Despite its name it counts those whom the viewer follows.
+  if (followedPlayers >= Const::MAX_FOLLOWER) {
     return MessageDialog::Popup(
         LanguageManager::GetErrTextParam(ErrCode::PLAYER_MAX_FOLLOWER, {ToText(Const::MAX_FOLLOWER)}));
   }
@@ -245,22 +250,21 @@ void GameObserveUI::OnSelectVoucher(int32_t collectionId) {
   RefreshRewardBtn();
 }
 
-void GameObserveUI::OnAwardMsg(int32_t playerId, int32_t voucherId, int32_t targetPlayerId) {
+void GameObserveUI::OnAwardMsg(int32_t giverId, int32_t voucherId, int32_t targetPlayerId) {
   if (!Session().lvGameInfo->GetPlayerById(targetPlayerId))
     return LogUtils::Error("GameObserveUI.OnAwardMsg p == null");
   // Vouchers of another kind, or for another player, begin a new banner.
-  auto* waiting = awardDict.Find(playerId);
-  if (waiting && (waiting->VoucherId != voucherId || waiting->TargetPlayerId != targetPlayerId))
-    Show1AwardMsg(playerId);
-  auto& group = awardDict[playerId];
+  auto* waiting = awardDict.Find(giverId);
+  if (waiting && (waiting->VoucherId != voucherId || waiting->TargetPlayerId != targetPlayerId)) Show1AwardMsg(giverId);
+  auto& group = awardDict[giverId];
   group = {
       .VoucherId = voucherId, .TargetPlayerId = targetPlayerId, .Count = group.Count + 1, .Time = FrameTime::realNow};
 }
 
 // Shows the banner that tells what this viewer has given, and removes his entry.
-void GameObserveUI::Show1AwardMsg(int32_t playerId) {
-  AwardMsgInfo group = awardDict.at(playerId);
-  awardDict.erase(playerId);
+void GameObserveUI::Show1AwardMsg(int32_t giverId) {
+  AwardMsgInfo group = awardDict.at(giverId);
+  awardDict.erase(giverId);
   Text target = Session().lvGameInfo->GetPlayerById(group.TargetPlayerId)->PlayerName;
   auto show = [=, this](const Ref<PlayerBriefInfo>& sender) {
     if (!sender) return;
@@ -268,7 +272,7 @@ void GameObserveUI::Show1AwardMsg(int32_t playerId) {
       dynamic_cast<AwardMsg&>(item).Init(sender->Icon, sender->Name, group.VoucherId, group.Count, target, line);
     });
   };
-  PlayerInfoManager::GetInfo(playerId, {this, show});
+  PlayerInfoManager::GetInfo(giverId, {this, show});
 }
 
 // ---- comments
@@ -290,7 +294,7 @@ void GameObserveUI::RefreshBulletRel() {
   Parts::Show(mySendMsgBtn, allowed && !IsSendMsgInCD());
   Parts::Show(mySendMsgBtnDark, allowed && IsSendMsgInCD());
   Parts::Show(myInput, allowed);
-  // rounded up, so that the last second isn't shown as 0
+  // Nearly rounded up, so that the last second isn't shown as 0 until it is almost over.
   mySendMsgCDText->text = Format("{0}s", static_cast<int32_t>(mySendMsgCDSeconds + 0.9f));
 }
 
@@ -298,6 +302,7 @@ void GameObserveUI::OnSendMsgBtnClick() {
   constexpr float kCoolDown = 10;  // seconds
   Text comment = PlayerText::Trim(myInput->GetText());
   if (comment.empty()) return MessageDialog::Popup(ErrCode::PLAYER_MESSAGE_NULL);
+  // For a live match this also runs when the server has refused the comment. The viewer has to wait then, too.
   Callback<void()> sent{this, [this, comment] {
                           // The viewer may have gone on writing while the comment was on its way.
                           if (PlayerText::Trim(myInput->GetText()) == comment) myInput->SetText("");

@@ -65,8 +65,8 @@ class GameObserveUI : public Component {
   void OnAwardClick();
   void OnSelectVoucherClick();
   void OnSelectVoucher(int32_t collectionId);
-  void OnAwardMsg(int32_t playerId, int32_t voucherId, int32_t targetPlayerId);
-  void Show1AwardMsg(int32_t playerId);
+  void OnAwardMsg(int32_t giverId, int32_t voucherId, int32_t targetPlayerId);
+  void Show1AwardMsg(int32_t giverId);
 
   // ---- comments
   void SwitchBullets(bool on);

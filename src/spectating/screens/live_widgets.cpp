@@ -62,14 +62,15 @@ void GameTypeItem::Init(const GameInfo& info) {
   myGameTypeName->text = LanguageManager::GetText(info.Name);
 }
 
-// Offers all usual modes. Unless the template says otherwise, the last one is chosen at first.
+// Offers the usual modes, without those whose matches the players' records don't list (InGameRecord). Unless the
+// template says otherwise, the last one is chosen at first.
 void GameTypeSelect::Started() {
   myToggleGroup->myToggleChangedEvent.Add(this, [this](Node* item) {
     if (item) CurrentSelectGameClassId = item->Get<GameTypeItem>()->GameClassId;
   });
   Node* last = nullptr;
   for (auto& info : GameManager::GameInfoList()) {
-    if (!info->InGameRecord || !info->NormalGame) continue;
+    if (!info->InGameRecord) continue;
     last = myItemPrefab->Copy(myItemPrefab->Parent());
     last->Get<GameTypeItem>()->Init(*info);
     last->SetActive(true);

@@ -40,7 +40,9 @@ void ObserveHallPanel::Started() {
 
 void ObserveHallPanel::SwitchToLastPanel() {
   auto toggle = sLastPanelName.empty() ? nullptr : myToggleGroup->node->Child(sLastPanelName);
-  if (toggle && (toggle != myGMBtn.get() || Me().IsGM)) myToggleGroup->SetCurrentSelect(toggle.get());
+  // The tab may have been chosen by one of the staff, who has logged out since. Other players can't open the staff's.
+  bool mayOpen = toggle != myGMBtn.get() || Me().IsGM;
+  if (toggle && mayOpen) myToggleGroup->SetCurrentSelect(toggle.get());
 }
 
 void ObserveHallPanel::ShowPage(Node* toggle) {
@@ -105,10 +107,12 @@ void ObserveHallPanel_Base::FillItem(int index, Node& row) {
     return;
   }
   auto& match = myLiveList[index];
-  bool isAboutOnePlayer = (ListsByPlayer() || Tab() == ObserveTab::GM) && myLiveFriendList.HasIndex(index);
+  // In these two lists the server names for each match whom to watch. In the others it is the match's main player.
+  bool listNamesPlayer = Tab() == ObserveTab::Friend || Tab() == ObserveTab::GM;
   item.Init(*this, Tab(), match, /*isLive=*/true,
             myLiveObserveCountList.HasIndex(index) ? myLiveObserveCountList[index] : 0,
-            isAboutOnePlayer ? myLiveFriendList[index] : match->GetDefaultObservePlayerId());
+            listNamesPlayer && myLiveFriendList.HasIndex(index) ? myLiveFriendList[index]
+                                                                : match->GetDefaultObservePlayerId());
 }
 
 void ObserveHallPanel_Base::FillVideo(ObserveListPanelItem& item, const Ref<LVGameInfo>& video) {
@@ -253,7 +257,7 @@ class ObserveHallPanel_GM : public ObserveHallPanel_Base {
   ObserveTab Tab() const override { return ObserveTab::GM; }
   bool Repeats() const override { return false; }
   bool ListsByPlayer() const override { return myOp == Op::SearchLiveByPlayerId || myOp == Op::ListAllLivesByPlayerId; }
-  void Reset(Op op);
+  void Reset(Op op);  // Begins a search with empty lists. The caller then sends its request.
   void SearchById(Op op, const Button& button, const char* what);
   void SearchByTime();
   void ListPage(int32_t page);

@@ -138,25 +138,32 @@ void ObserveListPanelItem::Init(const ObserveHallPanel_Base& panel, ObserveTab t
   myLikeCount->text = ToText(info->LikedCount);
   ShowTime(isLive ? TimeManager::GetDateTime() : info->GameEndTime);
 
-  // Who plays is shown in one of three ways, which depends on the kind of match.
+  Parts::Show(myRowId, tab == ObserveTab::GM);
+  if (tab == ObserveTab::GM) ShowStaffText(panel.ListsByPlayer());
+  ShowWhoPlays(panel.ListsByPlayer());
+}
+
+// Shows one player, two opponents, or the players of both sides. Which it is depends on the kind of match, unless the
+// entry is about one player (`byPlayer`). Private matches show nobody.
+void ObserveListPanelItem::ShowWhoPlays(bool byPlayer) {
   Parts::Show(myPlayers, false);
   Parts::Show(myGuilds, false);
   Parts::Show(myPlayerLists, false);
-  bool byPlayer = panel.ListsByPlayer();
-  Parts::Show(myRowId, tab == ObserveTab::GM);
-  if (tab == ObserveTab::GM) ShowStaffText(byPlayer);
-  myRecommendNode->SetActive(!byPlayer && info->LiveType == LiveType::Recommend);
+  LiveType type = myGameInfo->LiveType;
+  myRecommendNode->SetActive(!byPlayer && type == LiveType::Recommend);
+
   constexpr size_t kOnlyPlayer = 1;  // the index of the place in which a single player is shown
-  if (byPlayer) return ShowPlayer(kOnlyPlayer, liveObservePlayerId);
-  if (info->LiveType == LiveType::Recommend) {
-    ShowPlayer(kOnlyPlayer, info->MainPlayerId);
+  if (byPlayer) {
+    ShowPlayer(kOnlyPlayer, myLiveObservePlayerId);
+  } else if (type == LiveType::Recommend) {
+    ShowPlayer(kOnlyPlayer, myGameInfo->MainPlayerId);
     ShowTags();
-  }
-  if (info->LiveType == LiveType::Match) ShowOpponents();
-  if (info->LiveType == LiveType::Competition) {
+  } else if (type == LiveType::Match) {
+    ShowOpponents();
+  } else if (type == LiveType::Competition) {
     for (int32_t faction : {0, 1}) {
       Parts::Show(myPlayerLists[faction], true);
-      myPlayerLists[faction]->Init(faction, info->Players);
+      myPlayerLists[faction]->Init(faction, myGameInfo->Players);
     }
   }
 }
@@ -202,7 +209,7 @@ void ObserveListPanelItem::ShowPlayer(size_t slot, int32_t playerId) {
 void ObserveListPanelItem::ShowTags() {
   using enum RecommendLiveTag;
   List<Text> labels;
-  // RecommendTag is the sum of the match's tags.
+  // RecommendTag is the sum of the match's tags. ManyLikes has no label.
   for (auto tag : {Expert, NewSkin, ManyWins}) {
     if (static_cast<int32_t>(myGameInfo->RecommendTag) & static_cast<int32_t>(tag))
       labels.push_back(LanguageManager::GetEnumName(tag));
@@ -218,16 +225,19 @@ void ObserveListPanelItem::ShowTags() {
 
 // Shows the two players of a duel, or the two guilds of a guild match.
 void ObserveListPanelItem::ShowOpponents() {
-  size_t playersShown = 0;
-  List<int32_t> guilds;
-  for (auto& [id, player] : myGameInfo->Players) {
-    if (myGameInfo->GameListType == GameListType::Solo && playersShown < myPlayers.size()) {
+  if (myGameInfo->GameListType == GameListType::Solo) {
+    size_t playersShown = 0;
+    for (auto& [id, player] : myGameInfo->Players) {
+      if (playersShown == myPlayers.size()) return;
       ShowPlayer(playersShown, id);
       ++playersShown;
     }
-    if (player && player->GuildId > 0 && !guilds.contains(player->GuildId)) guilds.push_back(player->GuildId);
   }
   if (myGameInfo->GameListType != GameListType::Guild) return;
+
+  List<int32_t> guilds;
+  for (auto& [id, player] : myGameInfo->Players)
+    if (player && player->GuildId > 0 && !guilds.contains(player->GuildId)) guilds.push_back(player->GuildId);
   if (guilds.size() != 2) return LogUtils::Error("GameListType.Guild guild id count != 2");
   for (size_t side : {0, 1}) {
     Parts::Show(myGuilds[side], true);
@@ -265,9 +275,8 @@ void ObserveListPanelItem::DownloadAndPlay(const Ref<LVGameInfo>& lvGameInfo) {
   auto storage = OSSManager::Instance();
   auto failed = [] { Fail("DownloadFileFailed"); };
   if (!storage) return failed();
-  storage->GetRecordFile(lvGameInfo->FileName,
-                         [=](const Text&, const std::string& data) { OnDownload(lvGameInfo, data); },
-                         {storage.get(), failed});
+  storage->GetRecordFile(
+      lvGameInfo->FileName, [=](const Text&, const std::string& data) { OnDownload(lvGameInfo, data); }, failed);
 }
 
 // A recording stays on the device, so that it needn't be downloaded again. Of too many the oldest go.
@@ -303,7 +312,7 @@ void ObserveListPanelItem::OnDownload(const Ref<LVGameInfo>& lvGameInfo, const s
 
 void ObserveListPanelItem::Fail(std::string_view key) {
   auto playback = GamePlaybackManager::Instance();
-  // The player has gone into a match meanwhile, so this is no longer of interest.
+  // This is no longer of interest if the player has gone into a match meanwhile, or closes the game.
   if (!playback || MeManager::MainGame() || !WindowManager::Instance()) return;
   playback->LeaveReplay();
   Prompts::Tell(key);

@@ -39,6 +39,7 @@ class ObserveListPanelItem : public Component {
  private:
   void ShowTime(DateTime end);
   void ShowStaffText(bool byPlayer);
+  void ShowWhoPlays(bool byPlayer);
   void ShowPlayer(size_t slot, int32_t playerId);
   void ShowTags();
   void ShowOpponents();

@@ -70,8 +70,10 @@ void AwardMsg::Init(const Text& playerIcon, const Text& playerName, int32_t vouc
   myVoucherImage->sprite = voucher ? ResourceManager::LoadSprite(voucher->GetIcon()) : nullptr;
   myCount->text = Format("x{0}", count);
   Parts::Show(myCount, count > 1);
-  IBullet::Init(line);
+  IBullet::Init(line);  // It reads the node's width, which is the same for all banners.
 }
+
+void AwardMsg::ClearIcon() { myIcon->ClearIconTexture(); }
 
 // ---- the lanes
 
@@ -128,6 +130,7 @@ void ObserveAwardMsg::Init(const Text& playerIcon, const Text& text, Callback<vo
 
 void ObserveAwardMsg::OnFadeoutFinish() {
   node->SetActive(false);
+  myIcon->ClearIconTexture();  // The next viewer may have no picture, or a slow one.
   OnFinish(*this);
 }
 

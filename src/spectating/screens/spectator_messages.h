@@ -22,7 +22,7 @@ class IBullet : public Component {
   Callback<void(IBullet&, int32_t line)> OnComplete;
   void Init(int32_t line);                                                   // Starts it in that lane.
   bool IsShowAll() const { return Offset > static_cast<float>(MsgLength); }  // The next one can follow in its lane.
-  virtual void ClearIcon() {}
+  virtual void ClearIcon() {}  // Forgets the viewer's picture: the next one may have none, or a slow one.
   void EachFrame() override;
   COMPONENT(IBullet, Component, myScreen, myAdditionalLength)
 
@@ -53,6 +53,7 @@ class AwardMsg : public IBullet {
  public:
   void Init(const Text& playerIcon, const Text& playerName, int32_t voucherId, int32_t count,
             const Text& targetPlayerName, int32_t line);
+  void ClearIcon() override;
   COMPONENT(AwardMsg, IBullet, myName, myIcon, myVoucherImage, myName2, myCount)
 
  private:

@@ -84,40 +84,52 @@ void GameObserveUI::Game_OnCharacterDie(MyCharacter* character) {
   UpdatePlayerItems();
 }
 
+static bool IsDead(const CharacterEntity& character) {
+  return character.ActionHandler && character.ActionHandler->IsCurrentActionType(MyActionType::Die);
+}
+
+// Whom the camera is to follow when the watched hero may have fallen: the watched player if he is back by now, or else
+// the first living hero of his side. Null if there is none.
+static Ref<CharacterEntity> FindLivingHeroToWatch(const MeManager& me) {
+  auto watched = me.FindGamePlayer(me.ObservePlayerId);
+  if (!watched) return nullptr;
+  Ref<CharacterEntity> firstOfHisSide;
+  for (auto& player : me.GamePlayerList) {
+    auto hero = me.Game()->GetEntity(player->CharacterId).As<CharacterEntity>();
+    if (!hero || IsDead(*hero) || hero->Faction != watched->Faction) continue;
+    if (player == watched) return hero;
+    if (!firstOfHisSide) firstOfHisSide = hero;
+  }
+  return firstOfHisSide;
+}
+
 void GameObserveUI::UpdatePlayerItems() {
   auto& me = *MeManager::Instance();
   auto& info = *me.Game()->Info();
   // Where players fight one after the other, the fallen don't come back, and aren't listed any more.
-  bool inTurn = info.GameType == GameType::SoloInTurn || info.GameType == GameType::GuildInTurn;
+  bool hidesTheDead = info.GameType == GameType::SoloInTurn || info.GameType == GameType::GuildInTurn;
   // A battle royale has many factions: the first half of them is listed at the left. A squad shares a row.
   auto& factionSizes = info.FactionPlayerCount;
-  bool halves = dynamic_cast<const GameInfoChiji*>(&info) != nullptr;
-  bool squads = halves && std::ranges::max(factionSizes) > 1;
-  // The watched player, if his hero may have fallen. The camera then goes on to another one of his side (`choice`). But
-  // if he is back by now, it stays with him.
-  auto fallen = needReselectObserve ? me.FindGamePlayer(me.ObservePlayerId) : nullptr;
+  bool isRoyale = dynamic_cast<const GameInfoChiji*>(&info) != nullptr;
+  bool hasSquads = isRoyale && std::ranges::max(factionSizes) > 1;
 
-  Ref<CharacterEntity> choice;
   leftCharacters.clear();
   rightCharacters.clear();
   for (auto& player : me.GamePlayerList) {
     auto character = me.Game()->GetEntity(player->CharacterId).As<CharacterEntity>();
-    if (!character) continue;
-    bool dead = character->ActionHandler && character->ActionHandler->IsCurrentActionType(MyActionType::Die);
-    if (dead && inTurn) continue;
+    if (!character || (hidesTheDead && IsDead(*character))) continue;
     int32_t faction = character->Faction;
-    bool isCandidate = !dead && fallen && faction == fallen->Faction;
-    if (isCandidate && (!choice || player == fallen)) choice = character;
-    bool left = halves ? faction < factionSizes.Count() / 2 : faction == MeManager::Faction();
-    auto& rows = left ? leftCharacters : rightCharacters;
-    auto squad = std::ranges::find_if(rows, [&](Row& row) { return squads && row[0]->Faction == faction; });
+    bool isLeft = isRoyale ? faction < factionSizes.Count() / 2 : faction == MeManager::Faction();
+    auto& rows = isLeft ? leftCharacters : rightCharacters;
+    auto squad = std::ranges::find_if(rows, [&](Row& row) { return hasSquads && row[0]->Faction == faction; });
     auto& row = squad == rows.end() ? rows.emplace_back() : *squad;
     row.push_back(character);
   }
-
   myLeftScrollGrid->Init(*myLeftItemPrefab, leftCharacters.Count());
   myRightScrollGrid->Init(*myRightItemPrefab, rightCharacters.Count());
-  if (choice) OnClickCharacter(choice, /*force=*/true);
+
+  if (!needReselectObserve) return;
+  if (auto hero = FindLivingHeroToWatch(me)) OnClickCharacter(hero, /*force=*/true);
 }
 
 void GameObserveUI::FillRow(const Row& characters, Node& row) {
@@ -138,7 +150,7 @@ void GameObserveUI::OnClickCharacter(const Ref<CharacterEntity>& character, bool
   auto& me = *MeManager::Instance();
   if (character->PlayerID == me.ObservePlayerId && !force) return;
   needReselectObserve = false;
-  me.ObservePlayerId = character->PlayerID;
+  me.ObservePlayerId = character->PlayerID;  // MeFaction stays, so that the lists don't change sides.
   auto object = GameObjectManager::Find<MyCharacter>(character->Id);
   if (!object) LogUtils::Error("GameObserveUI.OnClickCharacter, obj==null, id:{}", character->Id);
   me.SetMyObCharacter(object);                        // If it is null, EachFrame goes on looking for it.
