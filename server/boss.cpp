@@ -109,7 +109,7 @@ class BossService : public Service {
     Add(roll, player.Id);  // He lets his time go by, and has the number drawn for him.
   }
 
-  // Asks the player to throw, and with him the sample players.
+  // The player joins the roll, and the sample players with him: all of them are asked to throw.
   void Add(Roll& roll, int32_t playerId) {
     for (int32_t id : roll.data->PlayerList) {
       bool joinsNow = id == playerId || LocalServer::IsSamplePlayer(id);

@@ -145,7 +145,8 @@ class ChatService : public Service {
     return rep;
   }
 
-  // Writes a line that looks as if somebody of this name had said it.
+  // Writes a line that looks as if somebody of this name had said it. `key` names its text, which each client shows in
+  // its own language.
   void SayAs(const Text& name, const Text& icon, uint32_t channel, const Text& key) {
     Player nobody;
     nobody.Name = name;

@@ -24,8 +24,9 @@ bool ChildProtectionService::IsNearlyOver(const Player& player) const {
 
 void ChildProtectionService::Started() {
   auto mayBeginNoMatch = [this](Player& player) {
-    constexpr int64_t kNoTime = INT64_MAX;  // The ban ends with the day, when TimeLeft begins anew.
-    return IsNearlyOver(player) ? Ban{.Until = kNoTime} : Ban();
+    // This is asked anew with each request, and so the ban ends when the next day begins. Clients show no end of it.
+    constexpr int64_t kOpenEnd = INT64_MAX;
+    return IsNearlyOver(player) ? Ban{.Until = kOpenEnd} : Ban();
   };
   AddMatchBanRule(*server, mayBeginNoMatch, ErrCode::PLAYER_CHILD_PROTECT_FORBID_GAME);
 }

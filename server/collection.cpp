@@ -265,7 +265,7 @@ static void Sell(LocalServer& server, Player& player, const PlayerCollectionSell
 ANSWER(PLAYER_COLLECTION_SELL, Sell)
 
 static void SellKit(LocalServer& server, Player& player, const IntRequest& req) {
-  SellAll(server, player, {{req.Val, 1}}, Source::SellKitAward);
+  SellAll(server, player, {{/*index=*/req.Val, /*count=*/1}}, Source::SellKitAward);
 }
 ANSWER(PLAYER_SELL_KIT, SellKit)
 

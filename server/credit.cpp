@@ -56,7 +56,7 @@ class CreditService : public Service {
   // Rules judge only some of what happens in a match, and no picture, name or spray. So the staff finds each report in
   // the server's output.
   void Log(const Player& reporter, const PlayerAccusationRequest& req, std::string_view where) const {
-    auto target = server->FindPlayerToChange(req.TargetPlayerId);
+    auto target = server->FindPlayer(req.TargetPlayerId);
     LogUtils::Info("local server: {} ({}) reports {} ({}) for {}{}: {}", reporter.Name, reporter.Id,
                    target ? target->Name : "", req.TargetPlayerId, NameOf(req.Reason), where,
                    PlayerText::CleanUp(req.Content, PlayerText::kMaxLineLength));

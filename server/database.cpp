@@ -53,6 +53,7 @@ class Command {
   ~Command() { sqlite3_finalize(myCommand); }
   Command(const Command&) = delete;
 
+  // SQLite doesn't copy the values. They must stay until the last Step.
   void Bind(std::initializer_list<std::string_view> values) {
     sqlite3_reset(myCommand);
     int index = 0;
@@ -111,6 +112,7 @@ Database::Database(const fs::path& folder) : myFile(folder / "server.db"), myCop
 Database::~Database() { Close(); }
 
 void Database::Close() {
+  // SQLite removes the journal when it closes. The noted length must be 0 by then, or the next start would miss pages.
   if (mySqlite && myLengthFile >= 0) TakeOverJournal();
   sqlite3_close(mySqlite);
   mySqlite = nullptr;

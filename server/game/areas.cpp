@@ -51,7 +51,7 @@ template <class Record>
 void HideFighter(Area& area, Fighter& fighter, const Ref<Record>& record, int32_t Record::* id) {
   if (fighter.Doing(record->ActionType)) return;  // An area of this kind hides him already.
   (*record).*id = area.Id();
-  fighter.StartAction(record).onStep = [&](float) { return area.gone || !area.Holds(fighter); };
+  fighter.StartAction(record).onStep = [&](float) { return area.gone || !area.Holds(fighter) ? kDone : kGoesOn; };
 }
 
 class Roof : public Area {

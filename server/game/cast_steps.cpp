@@ -625,7 +625,7 @@ Cast::RunningStep Cast::Kick(const StInfoChargeShoot& step) {
   return Hold(longestTime, [this, &step](float held, const Aim& aim) {
     float length = std::min(step.ChargeSpeed * held, step.MaxDist);
     bool isTap = length < step.MinDist;
-    myWeapon->Throw(aim, isTap ? 0 : length);
+    myWeapon->Throw(aim, /*lob=*/isTap ? 0 : length);
   });
 }
 
@@ -769,7 +769,7 @@ void Cast::Spin(const StInfoSourceRotate& step) {
     for (auto type : spin->AffectSpeedProps)
       speed *= Formula::Int2Float(caster.self.GetProp(type) + spin->ExtraProp.Get(type));
     turned += speed * kStepTime;
-    return turned >= static_cast<float>(spin->Angle);
+    return turned >= static_cast<float>(spin->Angle) ? kDone : kGoesOn;
   };
 }
 

@@ -51,9 +51,9 @@ void SpillContent(const Body& broken) {
 }
 
 void SpillLeavings(Match& match, Vector3 from) {
-  constexpr float kSeconds = 20;
+  constexpr float kLieTime = 20;  // seconds until what nobody has taken is gone
   // CalcDrop finds the things that hold so much experience and health together.
-  Spill(match, from, Formula::CalcDrop({{DropType::Exp, 6}, {DropType::Hp, 120}}), kSeconds);
+  Spill(match, from, Formula::CalcDrop({{DropType::Exp, 6}, {DropType::Hp, 120}}), kLieTime);
 }
 
 }  // namespace sim

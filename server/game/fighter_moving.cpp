@@ -153,7 +153,7 @@ int32_t Fighter::Stop(const StopRequest& stop) {
     Vector3 before = velocity;
     velocity = Approach(velocity, /*wanted=*/{}, self.GetProp(PropType::Deceleration));
     MoveBy((before + velocity) * (kStepTime / 2));  // at the average of both speeds
-    return velocity.Length() < kStands;
+    return velocity.Length() < kStands ? kDone : kGoesOn;
   };
   return 0;
 }

@@ -185,7 +185,7 @@ Action& Fighter::Share(const Ref<SyncStatusActionEntity>& tie, Fighter& other) {
 // itself.
 Action& Fighter::ChangeGradually(const Ref<AdditionPropActionEntity>& change) {
   auto& action = StartAction(change);
-  // `share` is the last one. It begins with one that can't be, so that the first step sets the properties.
+  // `share` is what the step before has set. No share is -1, so the first step always sets the properties.
   action.onStep = [this, change, share = -1.f](float seconds) mutable {
     float newShare = change->PercentAt(seconds);
     if (newShare == share) return share == 0 && change->TargetPercent == 0 ? kDone : kGoesOn;

@@ -37,7 +37,9 @@ void Ground::LimitToCamp(bool only) {
 void Ground::SetAreaClosed(int32_t area, bool closed) {
   uint32_t bit = 1u << area;
   myClosedAreas = closed ? myClosedAreas | bit : myClosedAreas & ~bit;
-  LimitToCamp(false);  // This works out myMask anew.
+  // This works out myMask anew. It can't let players out of their camp too early: what closes an area is placed before
+  // the camp is, and nobody can break it until they have left.
+  LimitToCamp(false);
 }
 
 Vector3 Ground::Nearest(Vector3 to) const {
@@ -57,7 +59,7 @@ Vector3 Ground::Reach(Vector3 from, Vector3 to) const {
 
 List<Vector3> Ground::Path(Vector3 from, Vector3 to) const {
   if (!myMesh) return {from, Nearest(to)};
-  auto corners = myMesh->Path(from, to, myMask);
+  auto corners = myMesh->Path(from, to, myMask);  // If no way leads there, this one ends as near as one can get.
   return {corners.begin(), corners.end()};
 }
 

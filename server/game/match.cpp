@@ -303,7 +303,7 @@ Body* Match::Find(int32_t entityId) const {
 // ---- messages to the clients
 
 void Match::Announce(int32_t type, const Ref<GSerializable>& msg) {
-  if (phase == Phase::Over) return;
+  if (phase == Phase::Over) return;  // Clients show the result by now, and the replay is complete.
   if (myReplay) myReplay->Note(type, Now() - game->RelativeStartTime, *msg);
   for (auto* group : {&seats, &mySpectators})
     for (auto& seat : *group) SendTo(&seat, type, msg);

@@ -179,8 +179,8 @@ static bool EndSteering(Fighter& fighter, int32_t slot) {
 }
 
 static int32_t SkillUp(Fighter& fighter, const SkillBtnRequest& req) {
-  if (EndSteering(fighter, req.SkillIndex)) return 0;
-  if (req.Canceled || CastsOnPress(fighter, req.SkillIndex)) return 0;
+  if (EndSteering(fighter, req.SkillIndex) || CastsOnPress(fighter, req.SkillIndex)) return 0;
+  if (req.Canceled) return ErrCode::SKILL_CANCELED;
   return fighter.UseSkill(req.SkillIndex, AimOf(fighter, req.Pos, req.Rot, req.Drag));
 }
 COMMAND(GAME_BTN_SKILL_UP, SkillUp)

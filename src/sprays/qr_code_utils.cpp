@@ -19,7 +19,8 @@ std::optional<QRCodeUtils::Code> QRCodeUtils::TryGetQRCodeContent(std::string_vi
   size_t colon = content.find(':');
   if (colon == content.npos) return {};
   auto name = content.substr(0, colon);
-  auto type = ValueOf<QRCodeType>(name);  // The code may also have the type's number.
+  auto type = ValueOf<QRCodeType>(name);
+  // The code may also have the type's number. It can be that of a type which this client doesn't know yet.
   if (auto number = ToNumber<int32_t>(name)) type = static_cast<QRCodeType>(*number);
   int32_t id = ToNumber<int32_t>(content.substr(colon + 1)).value_or(0);
   if (!type || id < 1) return {};
@@ -31,6 +32,7 @@ Bitmap QRCodeUtils::Encode(const Text& textForEncoding, int width, int height) {
   std::wstring ascii(textForEncoding.begin(), textForEncoding.end());
   auto code =
       ZXing::MultiFormatWriter(ZXing::BarcodeFormat::QRCode).setMargin(kQuietModules).encode(ascii, width, height);
+  // Our pictures begin with the lowest row, the code with the highest one.
   Bitmap picture(code.width(), code.height(), {255, 255, 255});
   for (int y = 0; y < code.height(); ++y) {
     for (int x = 0; x < code.width(); ++x)

@@ -67,9 +67,9 @@ void ShareManager::ShareURL(const Text& channel) {
 
 void ShareManager::ShareImage(const Text& channel, std::string_view image, std::string_view thumbData,
                               ShareType shareType, const Text& data, DeviceManager::ResultCallback callback) {
-  auto answered = [=, this](const Text& type, int32_t errCode, const Text& echo) {
-    callback(type, errCode, echo);
-    ShareHandler(type, errCode, echo);
+  auto answered = [=, this](const Text& usedChannel, int32_t errCode, const Text& echo) {
+    callback(usedChannel, errCode, echo);
+    ShareHandler(usedChannel, errCode, echo);
   };
   DeviceManager::Instance().ShareImage(channel, image, thumbData, std::string(NameOf(shareType)) + ':' + data,
                                        {this, answered});
@@ -77,15 +77,16 @@ void ShareManager::ShareImage(const Text& channel, std::string_view image, std::
 
 // ---- and back
 
-void ShareManager::ShareHandler(const Text& type, int32_t errCode, const Text& data) {
-  LogUtils::Debug("ShareHandler:{}, {}, {}", type, errCode, data);
+void ShareManager::ShareHandler(const Text& channel, int32_t errCode, const Text& data) {
+  LogUtils::Debug("ShareHandler:{}, {}, {}", channel, errCode, data);
   if (errCode == DeviceErrorCode::PERMISSION_DENY || errCode == DeviceErrorCode::PERMISSION_SHOW_REASON)
     return ExplainMissingPermission("share", errCode == DeviceErrorCode::PERMISSION_SHOW_REASON);
-  if (errCode != DeviceErrorCode::NONE || data.empty()) return;
-  auto parts = StringUtil::ExplodeString(data, ":");  // the kind and its data, as ShareImage has sent them
+  if (errCode != DeviceErrorCode::NONE || data.empty()) return;  // Mostly the player has changed his mind.
+  // The kind and its data, as ShareImage has sent them. ShareURL sends the kind alone.
+  auto parts = StringUtil::ExplodeString(data, ":");
   auto kind = ValueOf<ShareType>(parts[0]);
   if (!kind) return LogUtils::Error("ShareHandler: no kind of share: {}", parts[0]);
-  MyEventManager::OnShareSuccess(type, *kind, parts.HasIndex(1) ? parts[1] : Text(Empty));
+  MyEventManager::OnShareSuccess(channel, *kind, parts.HasIndex(1) ? parts[1] : Text(Empty));
 }
 
 void ShareManager::ShareSuccessHandler(const Text& shareChannel, ShareType shareType, const Text& data) {

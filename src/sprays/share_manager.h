@@ -30,8 +30,10 @@ class ShareManager : public MonoSingleton<ShareManager> {
   COMPONENT(ShareManager, Component)
 
  private:
-  void ShareHandler(const Text& type, int32_t errCode, const Text& data);
+  void ShareHandler(const Text& channel, int32_t errCode, const Text& data);
+  // Reports the share, and fetches the rewards that a player gets once.
   void ShareSuccessHandler(const Text& shareChannel, ShareType shareType, const Text& data);
+  // Tells the events that reward sharing.
   void ShareSuccessHandler_Cel(const Text& shareChannel, ShareType shareType, const Text& data);
   void PlayerUpdateHandler();
 };

@@ -95,6 +95,7 @@ void SprayBtn::Click() {
   // In the ranked battle royale, sprays could be signs between players who secretly help each other.
   if (game->Info()->GameType == GameType::Chiji && game->GameListType == GameListType::Ranking)
     return BroadcastManager::SystemMsgImmediately(LanguageManager::GetText("为防恶意组队，限制在吃鸡排位赛中使用喷涂"));
+  // The player could only choose a spray that had passed the review. It may have been deleted or blocked since.
   auto image = Me().GetImageInfo(name);
   if (!image || image->State != ImageState::Pass) return;
   OperSpray::DoOperation(name);

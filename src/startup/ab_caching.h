@@ -7,7 +7,8 @@
 struct ABCaching {
   struct ABFile {
     Text name, hash;
-    Text lastWriteTime;  // in the device's local time
+    // In the device's local time. So the file is downloaded again after the device has changed its time zone.
+    Text lastWriteTime;
     int64_t length = 0;
     DESCRIBE(ABFile, name, hash, lastWriteTime, length)
   };

@@ -73,8 +73,8 @@ ABMetaNodes ABUtil::FullDiff(const PackageManifest& remote) {
   return diff;
 }
 
-// `streaming` lists the app's own packages, `remote` the server's. The result is in the order of the downloads: first
-// come those that the app lacks, then those that it has in another version.
+// `streaming` lists the app's own packages, `remote` the server's. The result keeps the order in which it is filled,
+// and is downloaded in that order: first what the app lacks, then what it has in another version.
 ABMetaNodes ABUtil::DiffManifest(const PackageManifest& streaming, const PackageManifest& remote) {
   ABMetaNodes missing{Empty}, changed{Empty};
   for (auto& [name, package] : remote.packages) {

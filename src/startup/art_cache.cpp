@@ -56,15 +56,16 @@ Routine FindOrLoadAsync(Cache<Ref<T>>& cache, Text name, ResourceLoadRequest<T> 
   }
   auto request = load(name);
   result = co_await request;
-  cache.Add(name, result);
+  cache.Add(name, result);  // If another call was faster, its copy stays there, and this caller has his own.
 }
 
 // "item" of "item/560", absent for a name without folder. Slashes at either end don't count: "/item/560" gives "item",
 // too, and "item/" has no folder.
 Text AtlasOf(const Text& spriteName) {
-  size_t from = std::min(spriteName.find_first_not_of('/'), spriteName.size()), end = spriteName.find('/', from);
-  bool more = end != spriteName.npos && spriteName.find_first_not_of('/', end) != spriteName.npos;
-  return more ? Text(spriteName.substr(from, end - from)) : Text();
+  size_t start = std::min(spriteName.find_first_not_of('/'), spriteName.size());
+  size_t slash = spriteName.find('/', start);
+  bool isInFolder = slash != spriteName.npos && spriteName.find_first_not_of('/', slash) != spriteName.npos;
+  return isInFolder ? Text(spriteName.substr(start, slash - start)) : Text();
 }
 
 struct AtlasPicture {
@@ -89,11 +90,11 @@ bool AddAtlas(const Text& atlas, const std::vector<AtlasPicture>& pictures) {
     auto picture = Resources().Load2<ImageAsset>(Path(ResourceManager::SPRITE_PROXY_PATH, names[index]));
     return picture ? std::move(picture->image) : Bitmap();
   };
+  auto packed = PackAtlas(std::move(images), readAgain);  // in the order of `names`
   List<Ref<Sprite>> sprites;
-  for (auto& sprite : PackAtlas(std::move(images), readAgain)) {
-    // The sprites come in the order of their names.
-    SpriteDict.Add(names[sprites.size()], sprite);
-    sprites.push_back(sprite);
+  for (size_t i = 0; i < packed.size(); ++i) {
+    SpriteDict.Add(names[i], packed[i]);
+    sprites.push_back(packed[i]);
   }
   AtlasDict.Add(atlas, sprites);
   return true;
@@ -175,8 +176,9 @@ Ref<Sprite> ResourceManager::LoadSprite(const Text& spriteName) {
   return LoadSpriteFromImage(spriteName);
 }
 
+// Only for LoadSprite, which has looked among the loaded sprites before. So if the atlas is loaded already, and
+// LoadAtlas is false, there is no such sprite.
 Ref<Sprite> ResourceManager::LoadSpriteFromAtlas(const Text& atlasName, const Text& spriteName) {
-  // LoadAtlas is false for an atlas that is loaded already. LoadSprite has looked among its sprites in vain.
   return LoadAtlas(atlasName) ? SpriteDict.Get(spriteName) : nullptr;
 }
 
@@ -215,11 +217,13 @@ Routine ResourceManager::LoadTextureAsync(Text path, Ref<Texture>& texture) {
       TextureDict, path, [](auto& key) { return Resources().LoadBuiltInAsync<Texture>(Path(IMAGE_PATH, key)); },
       texture);
 }
+// Unlike LoadPrefab, this finds only templates that are built into the app.
 Routine ResourceManager::LoadPrefabAsync(Text path, Ref<Template>& prefab) {
   return FindOrLoadAsync<Template>(
       PrefabDict, path, [](auto& key) { return Resources().LoadBuiltInAsync<Template>(Path(PREFAB_PATH, key)); },
       prefab);
 }
+// Unlike LoadSpriteFromImage, this also finds pictures of the packages.
 Routine ResourceManager::LoadSpriteFromImageAsync(Text spriteName, Ref<Sprite>& sprite) {
   return FindOrLoadAsync<Sprite>(
       SpriteDict, spriteName, [](auto& key) { return Resources().Load2Async<Sprite>(Path(IMAGE_PATH, key)); }, sprite);

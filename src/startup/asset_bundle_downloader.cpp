@@ -94,7 +94,8 @@ Routine AssetBundleDownloader::UpdateCache(ABMetaNodes diff) {
 }
 
 Routine AssetBundleDownloader::ProcessDiff(List<ABMetaNode> nodes) {
-  if (nodes.empty()) LogUtils::Info("没有差异, 无需执行Cache变更");  // "The cache is up to date."
+  // "The cache is up to date." The listeners of DownloadEvent are told of 0 packages then, and must answer, too.
+  if (nodes.empty()) LogUtils::Info("没有差异, 无需执行Cache变更");
   co_await PromptDownload(nodes);
   ProgressEvent(0);
   for (size_t i = 0; i < nodes.size(); ++i) {

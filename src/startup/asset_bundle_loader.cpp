@@ -10,6 +10,7 @@ void AssetBundleLoader::Init(Ptr<const BundlePathParser> parser, Ref<PackageMani
 
 Ref<AssetPackage> AssetBundleLoader::Open(const Text& name) {
   if (auto* open = myBundles.Find(name)) return *open;
+  // The list of dependencies also names the indirect ones.
   for (auto& needed : myTargetManifest->packages.at(name).dependencies)
     if (!myBundles.contains(needed)) DoLoadAssetBundle(needed);
   return DoLoadAssetBundle(name);
@@ -25,12 +26,12 @@ Ref<AssetPackage> AssetBundleLoader::DoLoadAssetBundle(const Text& name) {
     return myBundles[name] = AssetPackage::Open(bundle->abpath, bundle->hash);
   } catch (const std::exception& error) {
     LogUtils::Error("loadfromfile: {} failed, {}", bundle->abpath, error.what());
-    Discard(name);  // deletes the file from the cache, so that the next start downloads it again
+    Discard(name);
     return nullptr;
   }
 }
 
-// Deletes a damaged package from the cache, so that the next update loads it anew. What came with the app stays.
+// What came with the app stays: only the cache can be filled again.
 void AssetBundleLoader::Discard(const Text& name) {
   auto path = ABUtil::ABFileName2CachePath(name);
   if (myParser->GetBundleMeta(name)->abpath == path) ABUtil::SafeDelete(path);

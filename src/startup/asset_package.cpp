@@ -23,7 +23,7 @@ Digest HashOf(std::string_view bytes) {  // the first half of SHA-256
 }
 
 constexpr uint32_t kVersion = 1;
-constexpr size_t kAlignment = 16;
+constexpr size_t kAlignment = 16;  // bytes: each asset begins at a multiple of this
 
 struct Header {
   char magic[4];
@@ -34,7 +34,7 @@ struct Header {
 [[noreturn]] void ThrowDamaged() { throw DamagedPackage("the package is damaged"); }
 
 struct OpenFile {
-  int number = -1;
+  int number = -1;  // the system's number for the open file; -1 while there is none
   OpenFile() = default;
   OpenFile(const OpenFile&) = delete;
   ~OpenFile() {

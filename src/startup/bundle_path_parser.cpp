@@ -20,6 +20,7 @@ void BundlePathParser::Init(const PackageManifest& targetManifest, const ABMetaN
       Ref<AssetPackage> opened;
       if (!Guard([&path, &opened, &hash = package.hash] { opened = AssetPackage::Open(path, hash); }))
         throw AccessError("loadfromfile错误: " + path);  // "can't be loaded"
+      // Here the assets have their whole paths, which begin with "assets/". The name of a single one lacks that.
       for (auto asset : opened->Names())
         myResourceMetas.Add(ABUtil::LowerPath(asset.substr(kAssetRoot.size())), {name, Text(asset)});
     } else if (name[0] != '_') {  // A single asset. With "_" it would only be there for other packages.

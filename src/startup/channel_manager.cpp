@@ -82,6 +82,7 @@ Ptr<const ServerConfig> ChannelManager::GetServer(int32_t id) {
   return nullptr;
 }
 
+// If the list has no such server, the present one stays.
 void ChannelManager::SetCurrentServer(int32_t id) {
   for (auto& server : Servers().list)
     if (server.id == id) myCurrentServer = server;

@@ -35,9 +35,9 @@ void WeaponDependenceManager::Init() {
     Guard([&] {
       // A "WeaponSpawn" is a place at which weapons appear.
       if (!file.starts_with("Weapon") || file.starts_with("WeaponSpawn")) return;
-      std::string own = folder + file.substr(0, file.rfind('.')) + "/";
-      WeaponLoadInfo info{JsonUtils::FromJson<List<int32_t>>(ResouceUtils::LoadText(own + "obj.json")),
-                          JsonUtils::FromJson<List<int32_t>>(ResouceUtils::LoadText(own + "trigger.json"))};
+      std::string weaponFolder = folder + file.substr(0, file.rfind('.')) + "/";
+      WeaponLoadInfo info{JsonUtils::FromJson<List<int32_t>>(ResouceUtils::LoadText(weaponFolder + "obj.json")),
+                          JsonUtils::FromJson<List<int32_t>>(ResouceUtils::LoadText(weaponFolder + "trigger.json"))};
       auto entity = Json::Parse(ResouceUtils::LoadText(folder + file), file);
       DependenceDict[static_cast<int32_t>(entity.at("ClassId").AsInteger())] = std::move(info);
     });

@@ -15,16 +15,12 @@ void GameUpdater::StartUpdate(std::string remoteUrl, LoadStrategy loadStrategy, 
 }
 
 Routine GameUpdater::OnUpdateGame(LoadStrategy loadStrategy, bool useHotFix) {
-  Text failure;
   try {
     if (loadStrategy == LoadStrategy::PUBLISH) co_await Downloader.StartDownload_Hybrid();
     if (loadStrategy == LoadStrategy::DEBUG_STREAMING) co_await Downloader.StartDownload_Streaming();
     if (loadStrategy == LoadStrategy::DEBUG_CACHING) co_await Downloader.StartDownload_Caching();
   } catch (const std::exception& error) {
-    failure = error.what();
-  }
-  if (!failure.empty()) {
-    OnFailed(failure);
+    OnFailed(error.what());
     co_return;
   }
   LogUtils::Info("更新完成!!!");  // "The update is complete."

@@ -51,6 +51,8 @@ void HotUpdateUI::StartUpdate(GameUpdater::LoadStrategy loadStrategy) {
 void HotUpdateUI::OnSuccess() {
   mySlider->SetValue(1);
   ShowText("Launch.end");
+  // Noted even if the server has switched the hot fixes off (disableHotFix): it would refuse a client with an older
+  // number.
   VersionManager::SetHotFixVersion(ChannelManager::CurrentServer().version);
   OnUpdateSuccess();
 }
@@ -58,7 +60,7 @@ void HotUpdateUI::OnSuccess() {
 // The updater has found out how much is to be downloaded, and waits until `feedBack` says whether it may. The player is
 // asked if the server wants that and has a notice on this update; otherwise the download begins at once.
 void HotUpdateUI::OnDownloadEvent(int32_t downloadCount, int64_t downloadSize, FeedBack feedBack) {
-  // Without hot fixes (disableHotFix) only the built-in assets are loaded, so there is nothing to ask the player.
+  // With disableHotFix the client is to use what came with the app, so there is nothing to ask the player.
   if (downloadCount == 0 || ChannelManager::CurrentServer().disableHotFix)
     return feedBack->FeedBack(/*continueDownload=*/true);
   auto* notice = ChannelManager::CurrentServer().showUpdateConfirm ? HotFixNotice() : nullptr;

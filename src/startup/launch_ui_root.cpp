@@ -81,7 +81,7 @@ void LaunchUIRoot::Show() {
     case LaunchState::StartUpdate:
       return StartHotUpdate();
     case LaunchState::UpdateFailed:
-      if (!myErrStr.empty()) ShowText(LanguageManager::GetText(myErrStr));
+      if (!myErrStr.empty()) ShowText(LanguageManager::TextOrItself(myErrStr));
       return;
     case LaunchState::GetServerListFailed: {
       Text error = myErrStr.empty() ? Text("\n err empty") : Text(TextUtils::Shorten(myErrStr, 400));
@@ -97,7 +97,7 @@ void LaunchUIRoot::Show() {
       // `this` is a parameter, as the routine lives longer than the lambda and what that captures.
       return Run(myWait, [](LaunchUIRoot& self) -> Routine {
         co_await Seconds(self.myGetServerListInterval);
-        self.LoadServerList();
+        self.LoadServerList();  // The new state ends this wait, too.
       }(*this));
     case LaunchState::UpdateVersionWrong:
       return show(myUpdateGameBtn).Init(ChannelManager::Servers().update);

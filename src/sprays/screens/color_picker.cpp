@@ -22,7 +22,7 @@ void ColorTape::Paint(Painter& painter, const Rect& area) {
 // ---- the sliders
 
 void HSVColorSelector::Created() {
-  // The circle of hues, from red to red.
+  // The circle of hues, from red to red. Its yellow is a little warmer than the pure one.
   myHTape->SetColors(
       {{1, 0, 0, 1}, Pixel(255, 235, 4), {0, 1, 0, 1}, {0, 1, 1, 1}, {0, 0, 1, 1}, {1, 0, 1, 1}, {1, 0, 0, 1}});
   for (auto& slider : {myHSlider, mySSlider, myVSlider, myAlphaSlier})
@@ -58,8 +58,8 @@ Color HSVColorSelector::GetColor() const {
   return color;
 }
 
-// The strips behind two of the sliders show which colours the player would get there. It is odd, but meant so, that the
-// last of the seven colours is that for 6/7 of the slider, and not for its end.
+// The strips behind two of the sliders show which colours the player would get there. Their seven colours are those for
+// 0/7 to 6/7 of the slider. So a strip is a little paler or darker at its end than what the player gets there.
 void HSVColorSelector::CalTapeColor() {
   constexpr float kStops = 7;
   List<Color> saturations, values;
@@ -88,7 +88,7 @@ void ColorPicker::Created() {
 }
 
 void ColorPicker::LoadColors(const List<int32_t>& colors) {
-  mySelector->node->SetActive(false);
+  mySelector->node->SetActive(false);  // What the sliders were changing went with the last picture.
   // Without colours of its own, a picture gets the usual ones.
   for (int i = 0; i < myColorUnits.Count(); ++i) {
     if (colors.HasIndex(i)) myColorUnits[i]->color = TextureUtils::Int2Color(colors[i]);

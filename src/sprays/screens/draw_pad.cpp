@@ -38,8 +38,8 @@ void TransparentBGWrap::Started() { myBG->Init(myWidth, myHeight); }
 
 void DrawGrid::Init(int gridCountX, int gridCountY) {
   // The border lies around the pad, so the grid is larger than that.
-  auto withBorder = [&](int inner, int pad) {
-    return static_cast<float>((inner + 2 * myBorderSize) * pad) / static_cast<float>(inner);
+  auto withBorder = [&](int textureSize, int padSize) {
+    return static_cast<float>((textureSize + 2 * myBorderSize) * padSize) / static_cast<float>(textureSize);
   };
   myRawImage->node->rect->SetSize(
       {withBorder(myTextureWidth, myDrawPad->PadWidth()), withBorder(myTextureHeight, myDrawPad->PadHeight())});

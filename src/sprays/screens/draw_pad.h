@@ -41,7 +41,7 @@ class DrawPad : public Component {
   // DoPaint and Move are to be called between StartRecord and EndRecord: all that happens there is one step. Fill and
   // Clear are steps of their own.
   void StartRecord();
-  void EndRecord();
+  void EndRecord();  // does nothing if no record has been started
   void DoPaint(Color color, Vector3 penPos, Vector3 lastPos);
   void Move(Vector2 dir);
   void Fill(Color color, Vector3 penPos);

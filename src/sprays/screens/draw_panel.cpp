@@ -113,8 +113,9 @@ void DrawToolBar::Created() {
   myShowGridBtn->OnClick.Add(this, [this] { OnToggleGrid(); });
   mySaveBtn->OnClick.Add(this, [this] { OnSave(); });
   myMoveBtn->OnClick.Add(this, [this] {
-    OnMove(!myIsMoveMode);
-    SetMoveMode(!myIsMoveMode);
+    bool starts = !myIsMoveMode;
+    OnMove(starts);
+    SetMoveMode(starts);
   });
 }
 
@@ -150,9 +151,11 @@ REGISTER_COMPONENT(DrawPanel)
 
 void DrawPanel::Created() {
   auto& tools = *myToolBar;
-  // Who takes the other tool before he has let go of the first one goes on with the other.
+  // The player may take the other tool before he lets go of the first one. Then the other one goes on drawing, and it
+  // doesn't matter any more when he lets go of the first.
   auto use = [this](bool eraser, bool down) {
-    if (down || myStrokeErases == eraser) SetPenDown(eraser, down);
+    bool isToolInUse = myStrokeErases == eraser;
+    if (down || isToolInUse) SetPenDown(eraser, down);
   };
   tools.OnPen.Add(this, [=](bool down) { use(/*eraser=*/false, down); });
   tools.OnEraser.Add(this, [=](bool down) { use(/*eraser=*/true, down); });
@@ -284,7 +287,9 @@ void DrawPanel::Leave(Callback<void()> then) {
 // the player accepts for his guild. What he hasn't saved becomes a drawing of its own, so that the one that he was
 // changing stays as it was. If his list is full already, he sees the new drawing once he has deleted another.
 void DrawPanel::KeepUnsaved() {
-  if (World::IsShuttingDown() || !LocalImageManager::Instance() || !myHistory.DirtySinceLastSave()) return;
+  // When the program ends, what is needed for saving may be gone before this window.
+  if (World::IsShuttingDown() || !LocalImageManager::Instance()) return;
+  if (!myHistory.DirtySinceLastSave()) return;
   DrawSaver(LocalImageManager::GetNewSpray())(myDrawPad->Image().Pixels(), myColorPicker->GetColors());
   myHistory.Save();
 }

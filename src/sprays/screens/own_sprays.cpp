@@ -189,7 +189,8 @@ void OpenSprayMenuBtn::Click() {
   WindowManager::Open<SprayMenuPanel>()->Init(ItemOf<LocalImageItem>(*this).FileName());
 }
 
-// Closes the SprayMenuPanel on which the next three buttons lie.
+// Closes the SprayMenuPanel on which the next three buttons lie. They can go on after it: the window is only hidden,
+// and still knows its drawing.
 static void CloseMenu() { WindowManager::Instance()->Close(WindowName::SPRAY_MENU_PANEL); }
 
 class SprayEditBtn : public WindowBtn {
@@ -232,27 +233,32 @@ class SprayUploadBtn : public WindowBtn {
 };
 REGISTER_COMPONENT(SprayUploadBtn)
 
+// Sends the picture to the storage. When it is there, the player server is told of it, and has it reviewed.
+static void UploadSpray(const Text& picture) {
+  auto& storage = *OSSManager::Instance();
+  auto stored = [&storage](const Text& name) {
+    storage.myUploadsSpray = false;
+    OperPlayerUploadImage::DoOperation(name, ImageType::Spray, /*callback=*/{}, /*retryOnce=*/false);
+  };
+  auto failed = [&storage] {
+    storage.myUploadsSpray = false;
+    Prompts::Tell("上传失败");
+  };
+  storage.myUploadsSpray = true;
+  storage.UploadImage(picture, ImageType::Spray, /*fileName=*/{}, {&storage, stored}, {&storage, failed});
+}
+
 void SprayUploadBtn::Click() {
   // Only one of the player's sprays at a time can be on its way, or wait for its review.
   auto waits = [](auto& image) { return image->PlayerId == Me().Id && image->State == ImageState::Wait; };
   if (OSSManager::Instance()->myUploadsSpray || std::ranges::any_of(Me().GetImageList(ImageType::Spray), waits))
     return Prompts::Tell("请等待上一个喷涂审核完毕");
-  CloseMenu();
+
+  CloseMenu();  // Below it lies the list, in which the player can delete sprays if he has too many.
   if (Me().GetImageCount(ImageType::Spray, /*isSelfDraw=*/true) >= Const::MAX_IMAGE.at(ImageType::Spray))
     return Prompts::Tell("喷涂数量超上限，请删除一些");
-  auto upload = [picture = Drawings().GetBytes(ItemOf<LocalImageItem>(*this).FileName())] {
-    auto& storage = *OSSManager::Instance();
-    auto stored = [&storage](const Text& name) {
-      storage.myUploadsSpray = false;
-      OperPlayerUploadImage::DoOperation(name, ImageType::Spray, /*callback=*/{}, /*retryOnce=*/false);
-    };
-    auto failed = [&storage] {
-      storage.myUploadsSpray = false;
-      Prompts::Tell("上传失败");
-    };
-    storage.myUploadsSpray = true;
-    storage.UploadImage(picture, ImageType::Spray, /*fileName=*/{}, {&storage, stored}, {&storage, failed});
-  };
+
+  auto upload = [picture = Drawings().GetBytes(ItemOf<LocalImageItem>(*this).FileName())] { UploadSpray(picture); };
   auto dialog = WindowManager::Open<ConfirmDialog>(WindowName::UPLOAD_SPRAY_CONFIRM_PANEL);
   dialog->Init(LanguageManager::GetText("上缴{0}金币押金上传喷涂？", Const::SPRAY_DEPOSIT) + "\n<color=#ff0000>" +
                    LanguageManager::GetText("审核通过以后押金退还，不通过不退") + "</color>",

@@ -172,7 +172,7 @@ Routine QRCodeScanPanel::ShowCamera() {
   auto& device = DeviceManager::Instance();
   auto cameras = device.Cameras();
   if (cameras.empty()) co_return Prompts::Tell("当前设备没有可用的摄像头，无法扫描二维码");
-  Text name = cameras[0].name;
+  Text name = cameras[0].name;  // unless one doesn't face the player; of several such, the last one is taken
   for (auto& camera : cameras)
     if (!camera.facesUser) name = camera.name;
 
@@ -221,6 +221,7 @@ Routine QRCodeScanPanel::Decode() {
 void QRCodeScanPanel::OnScanOut(QRCodeUtils::Code code) {
   DeviceManager::Instance().Vibrate();
   Prompts::CloseWindowOf(*this);
+  // A code of any other type does nothing. A newer client may have made it.
   if (code.type == QRCodeType::Player) PlayerInfoPanel::Open(code.id);
   if (code.type == QRCodeType::Team) {
     OperPlayerTeamJoin::DoOperation(code.id, kAnyFaction, /*condition=*/nullptr,
@@ -240,8 +241,10 @@ void QRCodeScanPanel::OnAlbumPicture(const Text& bytes) {
   LogUtils::Debug("OpenAlbum callback");
   scanPause = false;
   if (!IsActive()) return;
-  if (bytes.empty()) {
-    if (myHadCamera) StartScan();  // The app may have come back from the album before, without the camera.
+  if (bytes.empty()) {  // The player has picked nothing.
+    // OnApplicationPause has left the camera off while the album was open. If there never was one, starting it would
+    // only tell the player so once more.
+    if (myHadCamera) StartScan();
     return;
   }
   std::string text;
@@ -251,6 +254,6 @@ void QRCodeScanPanel::OnAlbumPicture(const Text& bytes) {
     // The file is no picture. That is told below, like a picture without a code.
   }
   if (auto code = QRCodeUtils::TryGetQRCodeContent(text)) return OnScanOut(*code);
-  myText->text = text;
+  myText->text = text;  // what the foreign code says; empty if there was none
   MessageDialog::Popup(LanguageManager::GetText("没有扫描到可识别的二维码"), {this, &QRCodeScanPanel::StartScan});
 }

@@ -53,7 +53,7 @@ static void ShareJpeg(const Bitmap& picture, ShareType shareType, const Text& da
 // A hero or a skin with what the player has reached as that hero.
 class RenderCharacterObj : public ShareRenderObj {
  public:
-  void Init(const Ref<Texture>& tex, int32_t skinId, ShareType shareType);
+  void Init(const Ref<Texture>& tex, int32_t lookId, ShareType shareType);  // `lookId`: the hero's or the skin's
   COMPONENT(RenderCharacterObj, ShareRenderObj, myMsg, myCharacterName, mySkillName, myPlayCount, myRank, myWinRate)
 
  private:
@@ -67,6 +67,7 @@ REGISTER_COMPONENT(RenderCharacterObj)
 void ShareRenderObj::Show(const Ref<Texture>& tex, ShareType shareType) {
   myImage->texture = tex;
   Parts::Show(myImage, bool(tex));
+  // The codes lead to the game's own publisher, so the editions of others show none.
   auto code = SDKUtils::IsOrvell() ? ShareManager::GetQRCode(shareType) : nullptr;
   if (myQRCode) myQRCode->texture = code;
   Parts::Show(myQRCodeObj, bool(code));
@@ -92,10 +93,10 @@ void RenderPlayerIdObj::Init(const Ref<Texture>& tex, ShareType shareType) {
   if (myIcon) myIcon->Init(Me().Icon);
 }
 
-void RenderCharacterObj::Init(const Ref<Texture>& tex, int32_t skinId, ShareType shareType) {
+void RenderCharacterObj::Init(const Ref<Texture>& tex, int32_t lookId, ShareType shareType) {
   Show(tex, shareType);
   myMsg->text = LanguageManager::GetText("share_hero_msg", Me().Name);
-  int32_t heroId = CollectionManager::GetCollectionInfo(skinId)->CharacterId;
+  int32_t heroId = CollectionManager::GetCollectionInfo(lookId)->CharacterId;
   auto& hero = dynamic_cast<const CharacterInfo&>(*GameEntityManager::GetEntityInfo(heroId));
   myCharacterName->text = LanguageManager::GetText(hero.Name);
   mySkillName->text = LanguageManager::GetText(Format("{0}_name", hero.AngerSkillId));
@@ -170,6 +171,7 @@ void ShareHeroPanel::InitCelebration(const Text& data, const Ref<Texture>& textu
   RenderPicture(*myRenderObj, kHeroWidth, kPostcardHeight).Get<RenderPlayerIdObj>()->Init(texture2D, myShareType);
 }
 
+// All pictures go out in the same size. A postcard, which is a little higher, is pressed into it.
 void ShareHeroPanel::Send(const Bitmap& picture) {
   ShareJpeg(picture.Scaled(kHeroWidth, kHeroHeight), myShareType, myShareData);
 }

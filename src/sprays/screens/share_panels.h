@@ -70,8 +70,9 @@ class SharePreview : public Component {
 
 class ShareHeroPanel : public SharePreview {
  public:
-  void InitShareCharacter(int32_t characterId);
-  void InitSpysies();
+  void InitShareCharacter(int32_t characterId);  // a hero or a skin
+  void InitSpysies();                            // a fixed picture
+  // An event's postcard; `data` is the event's id.
   void InitCelebration(const Text& data, const Ref<Texture>& texture2D);
   COMPONENT(ShareHeroPanel, SharePreview, myRenderObj2, myRenderObj3)
 

@@ -24,7 +24,7 @@ REGISTER_COMPONENT(LikeSprayBtn)
 void LocalImageItem::Init(const Text& fileName) {
   myFileName = fileName;
   Text bytes = LocalImageManager::Instance()->GetBytes(fileName);
-  if (bytes.IsAbsent()) return;  // There is no such drawing any more.
+  if (bytes.IsAbsent()) return;  // The drawing has been deleted. The last picture stays until the list hides the item.
   myPixels = {};
   bool read = Guard([&] { myPixels = Bitmap::Decode(bytes); });
   // A damaged file stays in the list, without a picture.
@@ -82,7 +82,7 @@ void ModifySprayPricePanel::Init(const Text& spray) {
   auto& image = *Me().GetImageInfo(spray);
   int32_t price = image.ForSale ? image.Price : kPriceStep;  // The lowest price is one step.
   mySaleToggle->SetOn(image.ForSale);
-  SetOnSale(image.ForSale);
+  SetOnSale(image.ForSale);  // SetOn only calls this if the toggle has changed.
   mySlider->SetValue(static_cast<float>(price / kPriceStep));
   myPriceText->text = ToText(price);
 }
@@ -120,22 +120,25 @@ void SpraySellUI::Init(const Ref<ImageInfo>& image, int32_t ownerId) {
 }
 
 void SpraySellUI::Refresh() {
-  bool own = myOwnerId == myImage->PlayerId;  // The spray is in its author's list.
-  Parts::Show(myModifyPriceBtn, false);       // Of a layout's two buttons only the second one is in use.
-  Parts::Show(myPriceText, own && myImage->ForSale);
-  Parts::SetText(myPriceText, ToText(myImage->Price));
-  Parts::Show(myPrivateObj, own && !myImage->ForSale);
-  Parts::Show(mySellCountText, own);
-  Parts::SetText(mySellCountText, ToText(myImage->SellCount));
-
+  bool isInAuthorsList = myOwnerId == myImage->PlayerId;
   bool hasAuthor = myImage->PlayerId > 0;  // Sprays that come with the game have none.
-  Parts::Show(myAuthorText, !own);
-  Parts::Show(myInfoBtn, hasAuthor);
-  if (!hasAuthor) Parts::SetText(myAuthorText, LanguageManager::GetText("spray_of_game"));
-  Parts::Show(myModifyPriceBtn2, hasAuthor);  // On a bought spray it lies under the author's name, out of reach.
 
+  // In its author's list: whether it is for sale, and how often it was sold.
+  Parts::Show(myPriceText, isInAuthorsList && myImage->ForSale);
+  Parts::SetText(myPriceText, ToText(myImage->Price));
+  Parts::Show(myPrivateObj, isInAuthorsList && !myImage->ForSale);
+  Parts::Show(mySellCountText, isInAuthorsList);
+  Parts::SetText(mySellCountText, ToText(myImage->SellCount));
+  Parts::Show(myModifyPriceBtn, false);  // Of a layout's two buttons only the second one is in use.
+  // In other lists the author's name covers this button, so that nobody else can press it.
+  Parts::Show(myModifyPriceBtn2, hasAuthor);
+
+  // In all other lists: who drew it.
+  Parts::Show(myAuthorText, !isInAuthorsList);
+  Parts::Show(myInfoBtn, hasAuthor);
   auto* request = myShown.NewOwner();  // drops the reply about the spray that was shown before
-  if (own || !hasAuthor || !myAuthorText) return;
+  if (!hasAuthor) return Parts::SetText(myAuthorText, LanguageManager::GetText("spray_of_game"));
+  if (isInAuthorsList || !myAuthorText) return;
   PlayerInfoManager::GetInfo(myImage->PlayerId, {request, [this](const Ref<PlayerBriefInfo>& author) {
                                                    if (author) myAuthorText->text = PlayerText::CleanName(author->Name);
                                                  }});
@@ -180,10 +183,11 @@ void BuySprayUI::Init(const Ref<ImageInfo>& image) {
   myImage = image;
   bool bought = Me().HasBuySpray(image->FileName);
   bool owned = bool(Me().GetImageInfo(image->FileName));
+  bool canGetBack = bought && !owned;
   Parts::Show(myBuyUI, image->ForSale && image->PlayerId != Me().Id);
   Parts::Show(myHasOwnObj, owned);
-  Parts::Show(myHasBuyObj, bought && !owned);
-  Parts::Show(myGetBtn, bought && !owned);
+  Parts::Show(myHasBuyObj, canGetBack);
+  Parts::Show(myGetBtn, canGetBack);
   Parts::Show(myBuyBtn, !bought);
   Parts::Show(myPriceText, !bought);
   Parts::SetText(myPriceText, ToText(image->Price));

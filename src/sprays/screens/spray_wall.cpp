@@ -45,7 +45,7 @@ static void Fill(RemoteImageItem& unit, const Sprays& sprays) {
       for (auto& info : infos) {
         if (author && item->Info()->PlayerId == info->Id) {
           author->node->SetActive(true);
-          author->Fill(info, /*isFans=*/false);
+          author->Fill(info, /*isFans=*/false);  // tells what the author does now, not when he was last seen
         }
       }
     }
@@ -117,7 +117,8 @@ class SprayWallPanel : public Component {
 REGISTER_COMPONENT(SprayWallPanel)
 
 void SprayWallPanel::OnOpen() {
-  // The link may have been lost before the reply came. When it is back, the player gets a new record.
+  // The link may have been lost before the reply came. When it is back, the player gets a new record. A wall that has
+  // come is left alone then, as a new one would begin at the top again.
   MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
     if (IsActive() && !myIsLoaded) OnOpen();
   });
@@ -159,7 +160,7 @@ void SprayAccusationPanel::Submit() {
   if (!reason) return Prompts::Tell("select_accusation_type");
   mySubmitBtn->interactable = false;
   auto answered = [close = Prompts::WindowCloser(*this)](int32_t errCode) {
-    close();
+    close();  // also when the server refuses: each opening of the window is for one report
     if (errCode != 0) return MessageDialog::Popup(errCode);
     Prompts::Tell("accusation_success");
   };
