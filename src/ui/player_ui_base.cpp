@@ -10,7 +10,8 @@ void PlayerUIBase::Started() {
   if (auto me = MeSession::Instance()) me->OnPlayerUpdate.Add(this, &PlayerUIBase::MeManager_OnPlayerUpdate);
 }
 
-// Init runs with the first player record. If it fails, it is tried again with the next one.
+// Init runs with the first player record. If it fails, it is tried again with the next one, and HandlePlayerUpdate
+// still shows what it can.
 void PlayerUIBase::MeManager_OnPlayerUpdate() {
   if (!MeSession::MainPlayer()) return;
   try {

@@ -166,8 +166,9 @@ void UIUtils::SetSize(Node& node, Vector2 size, SizeAnchor align) {
   constexpr Vector2 kFixed[] = {{0, 0}, {-1, 1}, {0, 1}, {1, 1}, {-1, 0}, {1, 0}, {-1, -1}, {0, -1}, {1, -1}};
   auto index = static_cast<size_t>(align);
   Vector2 fixed = index < std::size(kFixed) ? kFixed[index] : Vector2{};
-  Vector2 half = (size - rect.Size()) * 0.5f, shift = -(fixed * half);
-  rect.SetOffsets(rect.OffsetMin() - half + shift, rect.OffsetMax() + half + shift);
+  Vector2 halfGrowth = (size - rect.Size()) * 0.5f;
+  Vector2 shift = -(fixed * halfGrowth);  // brings the fixed point back to where it was
+  rect.SetOffsets(rect.OffsetMin() - halfGrowth + shift, rect.OffsetMax() + halfGrowth + shift);
 }
 
 void UIUtils::UpdateGridSize(GridGroup& grid, SizeAnchor align, Vector2 minSize) {
@@ -199,8 +200,8 @@ void UIUtils::Wrap(Node& outer, Node& inner, SizeAnchor align, const Margins& fr
   }
   SetSize(outer, size, align);
   content = inner.rect->Size();  // anew, as it may have changed with the frame's
-  // On an axis that isn't fitted the content keeps its coordinate. It is odd, but meant so, that x is the local one and
-  // y that from the anchors.
+  // On an axis that isn't fitted the content keeps its coordinate. For y that is the distance from its anchors, so
+  // these must lie in the middle of the frame.
   float x = width ? (content.x - size.x) * 0.5f + frame.left : inner.LocalPosition().x;
   float y = height ? (content.y - size.y) * 0.5f + frame.bottom : inner.rect->Position().y;
   inner.SetLocalPosition({x, y, 0});

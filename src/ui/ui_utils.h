@@ -58,7 +58,7 @@ struct UIUtils : UITexts {
   static void InitListItems(const Items& data, Node& parent, Node& childTemplate, bool deleteRedundantChildren,
                             F initChild) {
     Rows rows(parent, childTemplate, data.empty());
-    // Lists are read by index; the other loop is for maps.
+    // A list is read by index, and a map, which has no type Items, from a copy: initChild may change them.
     if constexpr (requires {
                     data[0];
                     typename Items::Items;

@@ -153,7 +153,7 @@ TEST_F(ListTest, FittersFollowWhatTheyAreGiven) {
   EXPECT_EQ(box->rect->Size(), Vector2(130, 8));
 
   auto* follower = Make(R"({"rect": {"size": [40, 30]}, "FixedSize": {"mySize": [0, 120]},
-    "FollowSize": {"myFollow": "Other", "FollowObjectName": "Inner", "myShouldFollow": [1, 0], "mySizeExtend": [5, 0]},
+    "FollowSize": {"myFollow": "Other", "FollowObjectName": "Inner", "myShouldFollow": [1, 0], "mySizeExtend": [5, 7]},
     "children": [{"name": "Other", "children": [{"name": "Inner", "rect": {"size": [200, 200]}}]}]})");
   EXPECT_EQ(follower->rect->Size(), Vector2(40, 120));
   World::RunFrame(0.02);

@@ -261,6 +261,8 @@ TEST_F(SmallWidgets, PicturesTakeRoomInTexts) {
       Make(R"({"rect": {}, "MixedText": {"size": 30, "text": "[[x]", "myAtlasData": "none"}})")->Get<MixedText>();
   auto same = Make(R"({"rect": {}, "Label": {"size": 30, "text": "[[x]"}})")->Get<Label>();
   EXPECT_EQ(mixed->PrintedWidth(), same->PreferredWidth());  // unknown names stay as they are written
+  mixed->text = same->text = R"(["size":40])";
+  EXPECT_EQ(mixed->PrintedWidth(), same->PreferredWidth());  // and so do brackets without a name
 }
 
 TEST_F(SmallWidgets, Shapes) {

@@ -71,8 +71,8 @@ void PopMenu::Show() {
   Vector2 corner = Input::PointerPosition();
   corner.x = std::min(corner.x, static_cast<float>(Screen::Width()) - size.x);
   corner.y = std::max(corner.y, size.y);
-  Vector3 moved = Canvas::FromScreen(corner) - myMenuContent->rect->WorldCorners()[1];
-  myMenuContent->SetPosition(myMenuContent->Position() + moved);
+  Vector3 upperLeft = myMenuContent->rect->WorldCorners()[1];
+  myMenuContent->SetPosition(myMenuContent->Position() + Canvas::FromScreen(corner) - upperLeft);
   IsShowFrame = true;  // The release of the press that has opened the menu doesn't close it.
   Input::OnMouseUp.Add(this, &PopMenu::Close);
 }

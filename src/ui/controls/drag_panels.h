@@ -9,7 +9,7 @@
 class DragPanelUI : public ScrollView {
  public:
   MulAction<Vector2> DragEvent;  // A drag has ended, with this velocity.
-  MulAction<> MoveEndEvent;      // The panel has arrived at an end.
+  MulAction<> MoveEndEvent;      // The panel has come to rest at an end, or a velocity of 0 has left it in its place.
   // Moves the panel to one of its ends. On each axis the sign of `velocity` tells to which, and 0 leaves it at 0.
   void MovePanel(Vector2 velocity);
 

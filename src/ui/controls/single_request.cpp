@@ -16,7 +16,7 @@ void SingleRequest::Run(const std::function<void()>& request, Weak<Button> butto
     leaves->Add(&whileAsking, [this](int32_t reqType) { myReqType = reqType; });
   for (auto* hasOutcome : {&MyEventManager::OnRpcResponse, &GameRpcEvents::OnAnswered}) hasOutcome->Add(this, answered);
   request();
-  if (!IsBusy()) return;  // `request` has sent nothing.
+  if (!IsBusy()) return;  // `request` has sent nothing, or has its reply already.
   myButton = std::move(button);
   if (myButton) myButton->interactable = false;
 }

@@ -47,7 +47,7 @@ void ToggleGroupDispatcher::SetCurrentSelect(Node* value) {
     if (myAllowSwitchOff) next->interactable = false;
     next->SetOn(true);
   }
-  myToggleChangedEvent(value);
+  myToggleChangedEvent(value);  // Until all listeners have heard it, none of them can choose another toggle.
   myLock = false;
 }
 

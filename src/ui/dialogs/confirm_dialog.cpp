@@ -34,7 +34,7 @@ void ConfirmDialog::Init(std::string_view text, Action callback, Action cancelCa
   SetText(myConfirmText, LanguageManager::GetText("confirm"));
   SetText(myCancelText, LanguageManager::GetText("cancel"));
   myConfirmBtn->node->SetActive(true);
-  if (myCancelBtn) myCancelBtn->node->SetActive(canClose);
+  myCancelBtn->node->SetActive(canClose);
   if (auto window = node->Get<PopupWindow>()) window->myAutoClose = canClose;  // A touch beside it cancels, too.
 }
 

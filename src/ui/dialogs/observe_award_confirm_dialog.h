@@ -4,6 +4,7 @@
 // Asks before a voucher is given to a watched player, and whether to ask again.
 class ObserveAwardConfirmDialog : public ConfirmDialog {
  public:
+  // Opens this dialog, while the inherited Popup opens the plain one.
   static Ptr<ObserveAwardConfirmDialog> Popup2(std::string_view text, Action callback, Action cancelCallback = {});
   void ConfirmBtnClickHandler() override;
   void Created() override;

@@ -97,7 +97,7 @@ Routine AttractEffect::DoPlayBezierOne(Node& obj, float startDelay) {
   // The curve is drawn towards `middle`, but doesn't reach it.
   Vector3 middle = mySourcePos + RandomDirection() * GetBurstDistance();
   obj.SetActive(true);
-  float duration = (myTargetPos() - middle).Length() / mySpeed;
+  float duration = (myTargetPos() - middle).Length() / mySpeed;  // mySpeed is meant for this distance.
   co_await NextFrame();
   for (float elapsed = FrameTime::delta; elapsed <= duration; elapsed += FrameTime::delta) {
     obj.SetPosition(GetPoint(mySourcePos, middle, myTargetPos(), elapsed / duration));
@@ -121,6 +121,7 @@ void AttractEffect::Arrive(Node& obj) {
 void AttractEffect::Stop() {
   myPlay = false;
   StopRoutines();
+  // If the node was shown, this calls Disabled, and so this function again. That call tells OnEnd and leaves no piece.
   node->SetActive(false);
   bool flying = std::exchange(myRemain, 0) > 0;
   for (auto& piece : myObj)

@@ -14,7 +14,8 @@ class AttractEffect : public Component {
   MulAction<> OnArrived;  // A piece has reached the target.
   MulAction<> OnEnd;      // The last piece has reached it, or the effect was stopped before.
 
-  void Play(int count, Node* sourceObj, Node& targetObj);  // without a source: from the effect's own place
+  // Without a source the pieces come from the effect's own place. A `count` of 0 raises neither event.
+  void Play(int count, Node* sourceObj, Node& targetObj);
   void Play(int count, Vector3 sourcePos, Node& targetObj);
   void Stop();
   int myRemainCount() const { return myRemain; }  // still flying

@@ -136,7 +136,7 @@ void UIEnableSoundPrefab::Created() {
 void UIEnableEffectPrefab::Created() {
   CopyList(myEffect)->ResetToStart();
   UIEnableSoundPrefab::Created();
-  // The base has copied all but this value.
+  // Here, unlike in the base, the template also tells whether the sound repeats.
   CopySound(myEnableSound, "EnableSound", {"myLoop"});
 }
 
@@ -151,7 +151,7 @@ void ButtonEffectPrefab::Created() {
     myEffect->SetAbsScale(myAbsScale);  // whether a released button returns to a scale of 1, not to its own one
     myEffect->CopyTweensFrom(*shape);
   }
-  CopySound(mySound, "ButtonSound", {"myClip"});
+  CopySound(mySound, "ButtonSound", {"myClip"});  // All buttons are equally loud, so they don't take over myVolume.
 }
 
 void ToggleSoundPrefab::Created() { CopySound(mySound, "ToggleSound", {"myClip", "myVolume", "myOnlyPlayWhileOn"}); }

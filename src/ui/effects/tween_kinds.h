@@ -31,7 +31,7 @@ class TweenOf : public UGUITweener {
     tween->from = tween->Value();
     tween->to = target;
     if (duration <= 0) {
-      tween->Sample(1, true);
+      tween->Sample(1, /*isFinished=*/true);
       tween->SetEnabled(false);
     }
     return tween;
@@ -69,7 +69,7 @@ class UGUITweenColor : public TweenOf<UGUITweenColor, Color> {
   Weak<Graphic> mGraphic;
 };
 
-// The tween's curve may carry the position beyond `from` and `to`. So it is with the scale.
+// The tween's curve may carry positions and scales beyond `from` and `to`. All other properties stop there.
 class UGUITweenPosition : public TweenOf<UGUITweenPosition, Vector3> {
  public:
   bool worldSpace = false;

@@ -13,6 +13,7 @@
 #include "engine/curve.h"
 #include "engine/node.h"
 
+// How the speed changes on the way. BounceIn bounces at the end, as a ball that falls, and BounceOut at the start.
 ENUM(TweenMethod, Linear, EaseIn, EaseOut, EaseInOut, BounceIn, BounceOut)
 ENUM(TweenStyle, Once, Loop, PingPong)
 struct AnimationOrTween {
@@ -65,7 +66,8 @@ class UGUITweener : public Component {
   virtual void SetEndToCurrentValue() {}
   virtual void SetCurrentValueToStart() {}
   virtual void SetCurrentValueToEnd() {}
-  virtual void CopyTo(UGUITweener& tweener) const;  // one of the same kind takes over the settings
+  // Gives its settings to a tween of the same kind. That one keeps its method, its group and its listeners.
+  virtual void CopyTo(UGUITweener& tweener) const;
 
   // The tween of kind T on the node, a new one if need be, ready to run once.
   template <class T>

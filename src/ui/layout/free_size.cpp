@@ -36,7 +36,7 @@ void FreeSizeBase::CollectChild(FreeSizeBase& node, size_t depth, Levels& levels
 }
 
 void FreeSizeBase::ResizeTree() {
-  myDirty = false;
+  myDirty = false;  // before the layout, which marks anew whatever gets another size
   auto* root = this;
   while (auto above = root->Above()) root = above.get();
   Levels levels;
@@ -146,8 +146,8 @@ void FreeSizeWrap::ResizeImpl() {
                          .top = myPaddingTop,
                          .bottom = myPaddingButtom,
                          .min = {myMinX, myMinY}};
-  if (myWidthActive && myHeightActive) {  // It is odd, but meant so, that the greatest size counts only here.
-    frame.max = {myMaxX, myMaxY};
+  if (myWidthActive && myHeightActive) {
+    frame.max = {myMaxX, myMaxY};  // A frame that fits one axis alone has none.
     UIUtils::SetOutterSizeByInner(*node, *myChild, myAlign, frame);
   } else if (myWidthActive) {
     UIUtils::SetOutterWidthByInner(*node, *myChild, myAlign, frame);

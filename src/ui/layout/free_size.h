@@ -93,7 +93,7 @@ class FreeSizeWrap : public FreeSizeBase {
   bool myWidthActive = true, myHeightActive = true;
   float myPaddingTop = 0, myPaddingButtom = 0, myPaddingLeft = 0, myPaddingRight = 0;
   float myMinX = 0, myMinY = 0;
-  float myMaxX = 0, myMaxY = 0;  // limits of the size, for both axes together; 0 for none
+  float myMaxX = 0, myMaxY = 0;  // the greatest size, if both axes are active; 0 for none
 };
 
 // Keeps the width of a text between two limits. The fitter sets its height.

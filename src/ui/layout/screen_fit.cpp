@@ -95,6 +95,6 @@ void ScreenSideUI::LateFrame() {
 void ConstantWorldScale::Started() { ApplyConstantWorldScale(); }
 
 void ConstantWorldScale::ApplyConstantWorldScale() {
-  if (!node->Parent()) myConstantScale = 1;  // It is odd, but meant so: without a parent the set value doesn't count.
+  if (!node->Parent()) myConstantScale = 1;  // There is no scale to make up for, so the node keeps the usual one.
   node->SetLocalScale(myConstantScale / (node->Parent() ? node->Parent()->Scale().x : 1));
 }

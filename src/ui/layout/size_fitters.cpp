@@ -106,9 +106,10 @@ void FollowSize::EachFrame() {
   if (followed && !FollowObjectName.empty()) followed = followed->Child(FollowObjectName).get();
   Vector2 size = myOriginSize;  // for the time when there is nothing to follow
   // On each axis myShouldFollow is 1 to take the size of the other node, and 0 to keep the own one.
+  // Only what is taken from there is extended, as the own size would grow with every frame.
   if (followed && followed->rect)
-    size = followed->rect->SizeBeyondAnchors() * myShouldFollow +
-           node->rect->SizeBeyondAnchors() * (Vector2{1, 1} - myShouldFollow) + mySizeExtend;
+    size = (followed->rect->SizeBeyondAnchors() + mySizeExtend) * myShouldFollow +
+           node->rect->SizeBeyondAnchors() * (Vector2{1, 1} - myShouldFollow);
   node->rect->SetSizeBeyondAnchors(size);
 }
 

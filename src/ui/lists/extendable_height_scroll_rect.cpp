@@ -32,10 +32,11 @@ void ExtendableHeightScrollRect::SetContentAnchoredPosition(Vector2 position) {
   if (!horizontal) move.x = over.x = 0;
   float height = node->rect->Height();
   float highest = myDefaultHeight + myExtendHeight;
-  // While its first row is in view, a drag down makes the list lower again, and a drag up makes it higher.
-  bool shrinks = move.y < 0 && move.y + over.y <= 0 && height > myDefaultHeight;
-  bool grows = move.y > 0 && move.y + over.y >= 0 && height < highest;
-  if (!vertical || content.Height() < myDefaultHeight || !(shrinks || grows))
+  float overAfterMove = over.y + move.y;
+  // A drag up makes the list higher before it scrolls. A drag down makes it lower once its first row is in view again.
+  bool grows = move.y > 0 && overAfterMove >= 0 && height < highest;
+  bool shrinks = move.y < 0 && overAfterMove <= 0 && height > myDefaultHeight;
+  if (!vertical || content.Height() < myDefaultHeight || !(grows || shrinks))
     return ScrollView::SetContentAnchoredPosition(position);
   node->rect->SetHeight(std::clamp(height + move.y, myDefaultHeight, highest));
   myPrevPosition = now - move;      // The base reckons the speed from this: the list glides on as fast as the finger.

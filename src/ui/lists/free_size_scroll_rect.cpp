@@ -74,8 +74,10 @@ void FreeSizeScrollRect::AddItemStart(bool init) {
   float half = item.rect->Height() / 2;
   if (myUsedItems.size() > 1)
     Place(item, Top(*myUsedItems[1]) + mySpacing + half);
-  else  // The only item ends a new list, or else lies just below the view: those before it come into view.
-    Place(item, init ? -Content()->rect->Height() / 2 + mySpacing + half : VisibleBottom() - half);
+  else if (init)
+    Place(item, -Content()->rect->Height() / 2 + mySpacing + half);
+  else
+    Place(item, VisibleBottom() - half);  // just below the view, which those before it will fill
 }
 
 void FreeSizeScrollRect::AddItemEnd(bool init) {
@@ -85,8 +87,10 @@ void FreeSizeScrollRect::AddItemEnd(bool init) {
   float half = item.rect->Height() / 2;
   if (size_t count = myUsedItems.size(); count > 1)
     Place(item, Bottom(*myUsedItems[count - 2]) - mySpacing - half);
-  else  // The only item begins a new list, or else lies just above the view: those that follow it come into view.
-    Place(item, init ? Content()->rect->Height() / 2 - mySpacing - half : VisibleBottom() + VisibleLength() + half);
+  else if (init)
+    Place(item, Content()->rect->Height() / 2 - mySpacing - half);
+  else
+    Place(item, VisibleBottom() + VisibleLength() + half);  // just above the view, which those behind it will fill
 }
 
 void FreeSizeScrollRect::RemoveItem(size_t itemIndex) {
@@ -186,10 +190,11 @@ void FreeSizeScrollRect::Init(int count) {
   ResetContent();
   myCount = std::max(0, count);
   myStartIndex = myEndIndex = myAlignBottom ? myCount : 0;  // No entry has an item yet.
-  if (myAlignBottom)
+  if (myAlignBottom) {
     while (myStartIndex > 0 && !IsStartOverVisible()) AddItemStart(/*init=*/true);
-  else
+  } else {
     while (myEndIndex < myCount && !IsEndOverVisible()) AddItemEnd(/*init=*/true);
+  }
   UpdateRect(/*init=*/true);
 }
 
@@ -218,11 +223,16 @@ void FreeSizeScrollRect::InsertConent(int index) {
   index = std::clamp(index, 0, myCount);
   bool hasRoomBelow = myEndIndex == myCount && !IsEndOverVisible();  // The last entry ends above the lower edge.
   ++myCount;
-  if (index > myStartIndex && index >= myEndIndex) {  // behind all items
+  bool isBehindItems = myUsedItems.empty() || index >= myEndIndex;
+  bool isBeforeItems = !isBehindItems && index <= myStartIndex;
+  bool isShortList = myStartIndex == 0 && hasRoomBelow;
+  if (isBehindItems) {
     if (hasRoomBelow) AddItemEnd();
-  } else if (index > myStartIndex || (myStartIndex == 0 && hasRoomBelow && !myUsedItems.empty())) {
-    // It is among the items, or before the first one of a short list. It takes the place of the one that is there, and
-    // that one and all below it move down.
+  } else if (isBeforeItems && !isShortList) {
+    ++myStartIndex;  // It has no item, as it lies above the view.
+    ++myEndIndex;
+  } else {
+    // It takes the place of the item that is there, and that one and all below it move down.
     int itemIndex = index - myStartIndex;
     float top = Top(*myUsedItems[itemIndex]);
     Node& item = AddItem(itemIndex, index);
@@ -230,11 +240,6 @@ void FreeSizeScrollRect::InsertConent(int index) {
     float height = item.rect->Height();
     Place(item, top - height / 2);
     MoveItems(static_cast<size_t>(itemIndex) + 1, -height - mySpacing);
-  } else if (myStartIndex == 0 && hasRoomBelow) {
-    AddItemEnd();  // The list was empty.
-  } else {
-    ++myStartIndex;  // It lies before all items.
-    ++myEndIndex;
   }
   UpdateRect(/*init=*/false);
 }

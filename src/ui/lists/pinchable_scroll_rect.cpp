@@ -19,7 +19,7 @@ void PinchableScrollRect::EachFrame() {
     if (hasJustBegun) {
       _startPinchDist = distance;
       _startPinchZoom = _currentZoom;
-      ZoomAround((touches[0].position + touches[1].position) * 0.5f);
+      ZoomAround((touches[0].position + touches[1].position) * 0.5f);  // for as long as the pinch goes on
     }
     ZoomTo(distance / _startPinchDist * _startPinchZoom);
   } else {

@@ -101,11 +101,12 @@ void ScrollGrid::SetMyCount(int count) {
     myCellsPosition = CellPositions(myCount);  // The layout does so, too, but not while the window is hidden.
     // What is seen keeps its distance from the corner in which the cells begin, as a share of the whole.
     Vector2 newSize = node->rect->SizeBeyondAnchors();
-    int corner = static_cast<int>(startCorner);
+    bool beginsRight = startCorner == GridCorner::UpperRight || startCorner == GridCorner::LowerRight;
+    bool beginsAbove = startCorner == GridCorner::UpperLeft || startCorner == GridCorner::UpperRight;
     for (int axis : {0, 1}) {
       if (!(axis == 0 ? view.horizontal : view.vertical) || newSize[axis] <= 0) continue;
       // Positions run from 0 at the left or lower end to 1 at the right or upper one.
-      bool beginsAtOne = axis == 0 ? corner % 2 != 0 : corner / 2 == 0;
+      bool beginsAtOne = axis == 0 ? beginsRight : beginsAbove;
       float distance = beginsAtOne ? 1 - oldPosition[axis] : oldPosition[axis];
       distance *= oldSize[axis] / newSize[axis];
       view.SetNormalizedPosition(axis, beginsAtOne ? 1 - distance : distance);
@@ -175,22 +176,23 @@ std::vector<int> ScrollGrid::CellsWithin(Vector2 min, Vector2 max) const {
   auto& cells = myCellsPosition;
   int from[2], to[2];  // the first and the last column, then the first and the last row
   for (int axis : {0, 1}) {
-    auto used = static_cast<float>(cells.used[axis]);
-    float step = cells.step[axis], first = cells.first[axis];
-    from[axis] = 0;
-    to[axis] = cells.used[axis] - 1;
-    if (step > 0) {
-      from[axis] = static_cast<int>(std::clamp(std::ceil((min[axis] - cellSize[axis] - first) / step), 0.f, used));
-      to[axis] = static_cast<int>(std::clamp(std::floor((max[axis] - first) / step), -1.f, used - 1));
-    }
     int last = cells.used[axis] - 1;
+    from[axis] = 0;
+    to[axis] = last;
+    if (float step = cells.step[axis]; step > 0) {
+      float firstEdge = cells.first[axis];  // the left edge of the first column, or the upper one of the first row
+      auto count = static_cast<float>(cells.used[axis]);
+      from[axis] = static_cast<int>(std::clamp(std::ceil((min[axis] - cellSize[axis] - firstEdge) / step), 0.f, count));
+      to[axis] = static_cast<int>(std::clamp(std::floor((max[axis] - firstEdge) / step), -1.f, count - 1));
+    }
+    // Such a grid is filled from the right or from below, and its indices count from there.
     if (cells.mirrored[axis]) std::tie(from[axis], to[axis]) = std::pair(last - to[axis], last - from[axis]);
   }
   std::vector<int> found;
   int alongLine = cells.byRows ? 0 : 1;
   int acrossLines = 1 - alongLine;
   for (int line = from[acrossLines]; line <= to[acrossLines]; ++line) {
-    int firstOfLine = line * cells.length;
+    int firstOfLine = line * cells.length;  // Each line has `length` cells; the last one may have fewer.
     for (int i = from[alongLine]; i <= to[alongLine] && firstOfLine + i < cells.count; ++i)
       found.push_back(firstOfLine + i);
   }

@@ -62,7 +62,7 @@ Node* SnapCenterScrollRect::GetClosestTransform(float s) {
 }
 
 // How far the list must go back after a move by `delta`, if its first or last element would then have passed the
-// middle; 0 if none has.
+// middle; 0 if none has. All elements are taken to be equally large, so it doesn't matter which one lies at which end.
 float SnapCenterScrollRect::CalculateOffset(float delta) {
   auto& children = contentChildren();
   if (children.empty()) return 0;

@@ -124,9 +124,10 @@ bool MixedText::AddNamed(std::string_view content) {
   if (content.find(':') != content.npos) {
     try {
       Json json = Json::Parse("{" + name + "}");
-      auto* own = json.Find("size");
-      name = json.Find("name")->AsString();
-      if (own) size = static_cast<float>(own->AsNumber());
+      auto* givenName = json.Find("name");
+      if (!givenName) return false;
+      name = givenName->AsString();
+      if (auto* givenSize = json.Find("size")) size = static_cast<float>(givenSize->AsNumber());
     } catch (const std::exception&) {
       return false;
     }

@@ -12,6 +12,7 @@
 
 namespace {
 
+// The width of a character: TextLayout::Advance counts the space behind its shape, TextLayout::GlyphWidth doesn't.
 using GlyphMeasure = float (*)(char32_t, const TextStyle&);
 
 // The room that a text takes without its tags. `spacing` lies between the letters of a line.
@@ -29,7 +30,7 @@ Vector2 Measure(std::string_view text, float lineHeight, float spacing, const Te
       x += width + spacing;
     }
   }
-  // The last line loses the gap behind its last letter. It is odd, but meant so, that the other lines keep theirs.
+  // The last line loses the gap behind its last letter. The others keep theirs, a pixel or so that nobody sees.
   return {x > widest ? x - spacing : widest, lines * lineHeight};
 }
 

@@ -32,7 +32,7 @@ void CountdownUI::Show(int32_t time) {
 
 Routine CountdownUI::Count() {
   const int32_t from = myTime;
-  for (SecondsPassed passed;; co_await passed.Next()) {
+  for (SecondsPassed passed;; co_await passed.Next()) {  // A frame that is late may skip a second, and its sound.
     int32_t shown = myAdd ? from + passed : std::max(from - passed, 0);
 
     Parts::Replay(myCountEffect);

@@ -44,7 +44,7 @@ void UnlockRewardCost::Init(int32_t rewardId) {
   // Shows the price in one currency, and returns whether this currency buys the item.
   auto showPrice = [&](PlayerItemType currency, Weak<Node>& origin, Weak<Node>& line, Weak<Label>& originText,
                        Weak<Node>& current, Weak<Label>& currentText) {
-    // The list price is that without a discount. It is -1 if this currency doesn't buy the item.
+    // The list price is -1 if this currency doesn't buy the item. The discount is the part of that price which is paid.
     auto cost = UiHooks::FindPrice(rewardId, currency);
     bool reduced = cost.discount < 1 && cost.list > 0;
     show(origin, reduced);

@@ -7,7 +7,7 @@ REGISTER_COMPONENT(GlobalUIManager)
 namespace {
 
 // Draws all texts on and below the node with `font`, and all pictures with `image`. If both are null, everything there
-// is drawn as usual again.
+// is drawn without a material again, also what had one of its own before.
 void SetMaterials(Node& target, const Ref<Material>& font, const Ref<Material>& image) {
   for (auto* graphic : target.GetAll<Graphic>(/*includeInactive=*/true)) {
     auto& info = graphic->GetClass();

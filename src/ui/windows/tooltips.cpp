@@ -97,6 +97,7 @@ bool ItemDescMemoObj::InitContent(int32_t collectionId, int32_t amount) {
     return false;
   }
   auto& item = *myMemoObjItem;
+  // Money and the like have the same number as their PlayerItemType. They are shown as a heap, larger for more of it.
   item.myIcon->sprite = UIUtils::GetPlayerItemSprite(static_cast<PlayerItemType>(collectionId), amount);
   if (!item.myIcon->sprite) item.myIcon->sprite = ResourceManager::LoadSprite(info->icon);
   item.myName->text = LanguageManager::GetText(info->name);

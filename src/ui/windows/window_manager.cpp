@@ -126,18 +126,18 @@ Node* WindowManager::Show(std::string_view name) {
 Node* WindowManager::Popup(std::string_view name) {
   auto* window = CreateWindow(name);
   if (!window) return nullptr;
-  myWindowList.Remove(window);  // One that is open already comes to the top.
-  auto place = myWindowList.end();
-  if (window->node->Get<StaysBelowOthers>()) place = myWindowList.begin();
+  myWindowList.Remove(window);      // One that is open already comes to the top.
+  auto above = myWindowList.end();  // the window that will lie right above this one; none as yet
+  if (window->node->Get<StaysBelowOthers>()) above = myWindowList.begin();
   if (window->myFullscreen) {
     auto staysAbove = [](auto& other) {
       if (IsGone(other) || !other->node->template Get<StaysAbovePages>()) return false;
       bool wasAskedForThere = Clicks::lastNode && Clicks::lastNode->IsBelow(*other->node);
       return !wasAskedForThere;
     };
-    while (place != myWindowList.begin() && staysAbove(*std::prev(place))) --place;
+    while (above != myWindowList.begin() && staysAbove(*std::prev(above))) --above;
   }
-  myWindowList.insert(place, window);
+  myWindowList.insert(above, window);
   ++window->myOpenings;  // By this number, Close sees that the window was opened again meanwhile.
   myIsDirty = true;
   auto* object = window->node;
@@ -254,7 +254,8 @@ void WindowManager::CloseAll() {
   myIsDirty = true;
 }
 
-// Removes a window for good, `delay` seconds from now, without telling it "OnClose".
+// Removes a window for good, without telling it "OnClose". It counts as closed from now on, but is seen for `delay`
+// more seconds.
 void WindowManager::DestroyWindow(std::string_view name, double delay) {
   if (!myWindowMap.contains(name)) return;
   if (auto* window = FindWindow(name)) {
@@ -338,17 +339,14 @@ void WindowManager::RemoveNullWindow() {
   myWindowList.erase(std::remove_if(myWindowList.begin(), myWindowList.end(), IsGone), myWindowList.end());
 }
 
-void WindowManager::LayOut() {
-  if (!myLayerNormal) return LogUtils::Error("WindowManager Layer Normal is Null");
-  RemoveNullWindow();
-  auto windows = myWindowList;  // whatever opens meanwhile has its turn in the next frame
-
-  bool isUncovered = true;  // down to the topmost fullscreen window
+// Shows the windows down to the topmost fullscreen one, and hides those below that.
+static void ShowUncovered(const WindowManager& manager, const List<Weak<PopupWindow>>& windows) {
+  bool isUncovered = true;
   for (auto& window : std::views::reverse(windows)) {
     if (!window) continue;
     // A window with this component is hidden while another page lies over it, and opens anew afterwards.
     bool hidesBelowOthers = bool(window->node->Get<HidesBelowOthers>());
-    bool isShown = isUncovered && (!hidesBelowOthers || window.get() == GetTopPage());
+    bool isShown = isUncovered && (!hidesBelowOthers || window.get() == manager.GetTopPage());
     bool opensAnew = hidesBelowOthers && isShown && !window->node->IsActiveSelf();
     window->node->SetActive(isShown);
     if (opensAnew) {
@@ -357,6 +355,14 @@ void WindowManager::LayOut() {
     }
     if (window->myFullscreen) isUncovered = false;
   }
+}
+
+void WindowManager::LayOut() {
+  if (!myLayerNormal) return LogUtils::Error("WindowManager Layer Normal is Null");
+  RemoveNullWindow();
+  auto windows = myWindowList;  // whatever opens meanwhile has its turn in the next frame
+
+  ShowUncovered(*this, windows);
 
   std::vector<Node*> layer;  // what will lie in myLayerNormal, the highest first
   // A mask keeps touches from what lies behind its window. There is one of each type, so the topmost window that asks
