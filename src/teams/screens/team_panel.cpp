@@ -163,8 +163,10 @@ void TeamSubMenu::ExchangeBtnClickHandler() {
   constexpr double kAskInterval = 2;  // seconds
   if (myItem->myPlayerInfo) {
     ShowSwitchMsg();
-    // The player reads each time that he has asked, but the other one isn't asked so often.
-    if (FrameTime::now - myLastSwitchTime < kAskInterval) return;
+    // The player reads each time that he has asked, but the same member isn't asked so often.
+    int32_t memberId = myItem->myPlayerInfo->PlayerId;
+    if (memberId == myAskedId && FrameTime::now - myLastSwitchTime < kAskInterval) return;
+    myAskedId = memberId;
     myLastSwitchTime = FrameTime::now;
     OperPlayerTeamAskSit::DoOperation(myItem->myIndex, myItem->myFaction);
   } else {  // The member has left the seat while the menu was open.

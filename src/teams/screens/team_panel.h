@@ -89,7 +89,8 @@ class TeamSubMenu : public Component {
   Weak<Button> myKickBtn, myExchangeBtn, myAddFriendBtn;
   Weak<TeamCharacterItem> myItem;
   Weak<TeamPanel> myTeamPanel;
-  double myLastSwitchTime = 0;
+  int32_t myAskedId = 0;        // the member whom the player has last asked for his seat; 0 for none
+  double myLastSwitchTime = 0;  // when that was
 };
 
 class TeamAddAudienceBtn : public Component {
