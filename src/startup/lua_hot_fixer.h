@@ -12,8 +12,9 @@ class LuaHotFixer {
 
   // Runs the module "main"; what fails in it is thrown, and the scripts then don't count as installed.
   void Init();
-  // A module as the packages hold it, scrambled, or as plain text; none when it is missing or empty.
+  // The text of a module, which the packages hold scrambled; none when it is missing or empty.
   static std::optional<std::string> DecryptLoad(const std::string& name);
+  // The same for a module in plain text. The client itself never uses such modules.
   static std::optional<std::string> NormalLoad(const std::string& name);
   // Runs a module with a table of its own as its globals.
   void DoFile(const std::string& name, const LuaTable& scriptEnv);

@@ -18,7 +18,7 @@ void MySceneManager::EnterGameScene() { LoadSceneWithSplash(GameScene()); }
 
 void MySceneManager::Created() {
   SetInstance();
-  // It stays as it is if a test has set it.
+  // A test may have set another size already.
   if (DeviceMemory == 0) DeviceMemory = sysconf(_SC_PHYS_PAGES) / 1024 * sysconf(_SC_PAGESIZE) / 1024;
   ConnectManager::Instance()->OnAnyLoginFailed.Add(this, &MySceneManager::OnAnyLoginFailed);
   ConnectManager::Instance()->OnAnyConnectGameFailed.Add(this, &MySceneManager::OnAnyConnectGameFailed);
@@ -76,9 +76,10 @@ void MySceneManager::OnAnyLoginFailed(int32_t errCode, const Ref<ResponseData>&)
   myIsLoginError = true;
   // The login screen tells the player of an error itself. In other scenes the error is kept for that screen.
   myUnshownError = scene == myLoginScene ? 0 : errCode;
-  // Any other scene is that of a match.
-  myHasLostMatch |=
+  // Any other scene is that of a match. When a further login fails, then in the login scene, the match is still lost.
+  bool isInMatch =
       scene != myLoginScene && scene != myLobbyScene && scene != mySplashScene && scene != myGameCompleteScene;
+  if (isInMatch) myHasLostMatch = true;
   EnterLoginScene();
 }
 

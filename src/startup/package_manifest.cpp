@@ -14,6 +14,7 @@ Ref<PackageManifest> PackageManifest::Read(const AssetPackage& package) {
   Codec<List<PackageInfo>>::FromJson(Json::Parse(package.Get(kList), kList), list);
   auto manifest = New<PackageManifest>();
   for (auto& info : list) {
+    // The name becomes a part of paths, which must not lead to other folders.
     if (!ABUtil::IsPackageName(info.name)) throw AccessError("not the name of a package: " + info.name);
     manifest->packages.Add(info.name, info);
   }

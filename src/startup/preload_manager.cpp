@@ -38,7 +38,7 @@ void PreloadManager::AddWeaponTemplates(const PlayerWeapons& player, NeededTempl
   }
 }
 
-// The templates that this kind of match and its limited weapons need, whoever plays.
+// The templates that this kind of match and the weapons in it need, whoever plays.
 PreloadManager::NeededTemplates PreloadManager::TemplatesOfMatch() const {
   NeededTemplates needs;
   needs.Add(&myDependenceInfo);
@@ -46,19 +46,19 @@ PreloadManager::NeededTemplates PreloadManager::TemplatesOfMatch() const {
   return needs;
 }
 
-// `weaponLimitList` holds the class ids of the weapons that this match is limited to.
+// `weaponLimitList` holds the class ids of the weapons that lie about or are offered in this match.
 void PreloadManager::StartMatch(int32_t gameClassId, const List<int32_t>& weaponLimitList,
                                 const std::vector<PlayerWeapons>& players) {
   myDependenceInfo = DependenceConfig::GameDependenceDict.Get(gameClassId);
   myWeaponLimitList = weaponLimitList;
-  // Of all these weapons the players' kits and skins are needed, too.
+  // The weapons of this match. The players' kits and skins for them are needed, too.
   for (int32_t id : myDependenceInfo.EntityList)
     if (IsWeapon(id)) DependWeaponList.Add(id);
   for (int32_t id : weaponLimitList) DependWeaponList.Add(id);
 
   NeededTemplates needs = TemplatesOfMatch();
   for (auto& weapon : DependenceConfig::Instance()->WeaponDependenceList)
-    if (weapon.AlwaysInlude) needs.Add(&weapon);
+    if (weapon.AlwaysInlude) needs.Add(&weapon);  // needed in every match
   for (auto& player : players) AddWeaponTemplates(player, needs);
   needs.Load();
   for (int32_t id : myDependenceInfo.GridTerrainList) Terrains.load(id);
@@ -86,7 +86,8 @@ void PreloadManager::LoadCharacter(int32_t classId) {
   needs.Load();
 }
 
-// Characters are unloaded five at a time. Until then LoadCharacter can take one back.
+// Characters are unloaded five at a time, as the collection after it takes long. Until then LoadCharacter can take one
+// back.
 void PreloadManager::UnloadCharacter(int32_t classId) {
   constexpr int kMostWaiting = 4;
   if (!LoadedCharacters.contains(classId) || ToUnloadCharacters.contains(classId)) return;
@@ -96,6 +97,8 @@ void PreloadManager::UnloadCharacter(int32_t classId) {
   Run(CollectScriptGarbage());
 }
 
+// Keeps what other characters need. What the match or a weapon shares with these ones may go: the registries load it
+// again when it is used.
 void PreloadManager::DoUnloadCharacters() {
   NeededTemplates dropped, kept;
   for (int32_t id : ToUnloadCharacters) {

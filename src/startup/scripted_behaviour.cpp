@@ -38,7 +38,8 @@ void ScriptedBehaviour::EachFrame() {
 }
 
 void ScriptedBehaviour::Destroyed() {
-  // The script's last function still runs in its table, so both are kept until the end of this call.
+  // The script's last function may fail, and nothing must stay behind then. So all is let go of before it runs. Only
+  // the function itself and its table are kept until the end of this call.
   auto last = std::exchange(myLuaOnDestroy, nullptr);
   myLuaStart = myLuaUpdate = nullptr;
   auto environment = std::exchange(myScriptEnv, {});

@@ -12,14 +12,15 @@ constexpr uint8_t kFirstMask = 0x33;
 constexpr uint8_t kSecondMask = 0xCC;
 static_assert((kFirstMask ^ kSecondMask) == 0xFF);
 
-// Calls mix(front, end) with the outermost pairs, and only xors the others.
+// Takes the bytes in pairs, the first with the last and so on. Calls mix(front, end) with the outermost pairs, and only
+// xors the others. The middle one of an odd number stays as it is, and so does a text of less than 4 bytes.
 template <class F>
 void Scramble(std::span<char> bytes, F&& mix) {
   if (bytes.size() < 4) return;
-  size_t mixed = std::min<size_t>(bytes.size() / 4, 100);
+  size_t mixedPairs = std::min<size_t>(bytes.size() / 4, 100);
   for (size_t i = 0; i < bytes.size() / 2; ++i) {
     auto &front = reinterpret_cast<uint8_t&>(bytes[i]), &end = reinterpret_cast<uint8_t&>(bytes[bytes.size() - 1 - i]);
-    if (i < mixed) {
+    if (i < mixedPairs) {
       mix(front, end);
     } else {
       front ^= KeyF;
@@ -44,9 +45,11 @@ void SimpleEncrypt::encode(std::span<char> bytes) {
 
 void SimpleEncrypt::decode(std::span<char> bytes) {
   Scramble(bytes, [](uint8_t& front, uint8_t& end) {
-    // `both` has the bits that each byte had lost: those of `end` under the first mask, of `front` under the second.
-    int x = front ^ KeyF, y = end ^ KeyE, both = x ^ y;
-    front = Join(x, both);
-    end = Join(both, y);
+    int mixedFront = front ^ KeyF;
+    int mixedEnd = end ^ KeyE;
+    // Under the first mask these are the old bits of `end`, and under the second one those of `front`.
+    int lostBits = mixedFront ^ mixedEnd;
+    front = Join(mixedFront, lostBits);
+    end = Join(lostBits, mixedEnd);
   });
 }

@@ -32,6 +32,7 @@ void VersionManager::SetVersion(std::string_view version) {
   GameRecordVersion = std::to_string(FirstMainVersion) + "." + std::to_string(SecondMainVersion);
 }
 
+// False if there are less than two numbers, or if one can't be read: that one and all behind it are 0 then.
 bool VersionManager::TryParseVersion(std::string_view version, int32_t& firstMainVersion, int32_t& secondMainVersion,
                                      int32_t& hotfixVersion, int32_t& svnVersion) {
   int32_t* numbers[] = {&firstMainVersion, &secondMainVersion, &hotfixVersion, &svnVersion};

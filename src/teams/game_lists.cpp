@@ -68,8 +68,9 @@ int32_t GameEntryManager::GetCurrentGameId(int32_t entryId, float& remainTime) {
   int64_t begun = 0;
   for (int32_t id : *GetEntryByGroup(entry.GroupId)) {
     Rotation turn(GetGameEntfyInfo(id)->StartTime, entry.Interval);
-    // An entry that began its present game later than this one had begun one game less by then.
-    begun += turn.number + (id != entryId && turn.seconds < own.seconds ? 0 : 1);
+    bool beganLater = id != entryId && turn.seconds < own.seconds;
+    // The present game of such an entry doesn't count: it hadn't begun by then.
+    begun += beganLater ? turn.number : turn.number + 1;
   }
   auto& games = *GameGroupManager::GetGameGroup(entry.GroupId);
   return games[Wrapped(begun, std::max(games.Count(), 1))];
@@ -112,7 +113,9 @@ GameListType GameEntryManager2::GetCurrentGameListType(int32_t entryId, float& r
   Rotation turn(DateTime::Of(2019, 7, 28), RankingInterval);
   int32_t behindFirst = Wrapped(entryIndex - turn.number, RankingEntryIds.Count());
   bool ranked = behindFirst < RankingCount;
-  remainTime = RankingInterval * static_cast<float>(1 + behindFirst - (ranked ? 0 : RankingCount)) - turn.seconds;
+  // A ranked entry leaves once it has been the first. Another one joins when it comes right behind the ranked ones.
+  int32_t turnsLeft = ranked ? behindFirst + 1 : behindFirst + 1 - RankingCount;
+  remainTime = RankingInterval * static_cast<float>(turnsLeft) - turn.seconds;
   return ranked ? GameListType::Ranking : GameListType::Joy;
 }
 

@@ -39,7 +39,7 @@ struct GameListManager {
 struct GameEntryInfo {
   int32_t Id = 0, GroupId = 0;
   DateTime StartTime;
-  float Interval = 0;  // seconds
+  float Interval = 0;  // seconds that each game lasts; the same for all entries of a group
   ::GameListType GameListType{};
   int32_t Level = 0;
   DESCRIBE(GameEntryInfo, Id, GroupId, StartTime, Interval, GameListType, Level)
@@ -86,8 +86,8 @@ struct GameEntryManager2 {
   static GameListType GetCurrentGameListType(int32_t entryId, float& remainTime);
   static GameListType GetCurrentGameListType(int32_t entryId);
   static Ptr<const List<ExtraOpenInfo>> GetExtraOpenInfos(int32_t entryId);
-  // `dateTime` is in the servers' local time. `extraOpenMsg` gets the key of the reason if the entry is open only
-  // because of an ExtraOpenInfo, else it is absent.
+  // `dateTime` is in the servers' local time. `extraOpenMsg` gets the key of the reason while an ExtraOpenInfo opens
+  // the entry, even if it were open on that day anyway; else it is absent.
   static bool IsOpen(const GameEntryInfo2& info, DateTime dateTime, Text& extraOpenMsg);
   static bool IsOpen(const GameEntryInfo2& info, DateTime dateTime);
 };

@@ -43,7 +43,8 @@ int32_t TeamRow::FindFreeIndex() const {
 // Gives the player the first free seat of that side, or of any side if `faction` is below 0. If all are taken, he isn't
 // in the team, and the result is empty.
 Team::Seat Team::AddMember(const Ref<TeamPlayerInfo>& playerInfo, int32_t faction) {
-  if (TeamLeaderId < 1) TeamLeaderId = playerInfo->PlayerId;  // the first member
+  // These two are set even if no seat is free. Whoever calls this has made sure of one.
+  if (TeamLeaderId < 1) TeamLeaderId = playerInfo->PlayerId;
   playerInfo->TeamId = Id;
   for (auto& row : RowList) {
     int32_t index = faction < 0 || row->Faction == faction ? row->FindFreeIndex() : -1;
@@ -88,7 +89,8 @@ bool Team::Sit(int32_t playerId, int32_t faction, int32_t index) {
   if (!row || row->PlayerDict.contains(index)) return false;
   auto from = FindSeat(playerId);
   bool crosses = from.row->Faction != faction;
-  // A side whose leader has confirmed that it is complete stays as it is.
+  // A side whose leader has confirmed that it is complete stays as it is. Where sides have leaders nobody can cross, so
+  // this is the member's own side.
   if ((!GameListConfig()->TeamAllowSwitchFaction && crosses) || row->RowComplete) return false;
   from.row->PlayerDict.erase(from.index);
   AssignSeat({row, index, {}}, from.playerInfo);
@@ -100,7 +102,8 @@ bool Team::Switch(int32_t playerId, int32_t targetPlayerId) {
   auto firstSeat = FindSeat(playerId), other = FindSeat(targetPlayerId);
   if (!firstSeat.row || !other.row) return false;
   if (!GameListConfig()->TeamAllowSwitchFaction && firstSeat.row->Faction != other.row->Faction) return false;
-  // The leader of the first member's side has confirmed who plays. That the other side isn't looked at is meant so.
+  // The leader of their side has confirmed who sits where. Where sides have leaders nobody can cross, so both sit on
+  // the same one.
   if (firstSeat.row->RowComplete) return false;
   AssignSeat(firstSeat, other.playerInfo);
   AssignSeat(other, firstSeat.playerInfo);

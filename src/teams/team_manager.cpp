@@ -52,7 +52,7 @@ void TeamManager::LeaveTeam() {
 
 static void PopupCompetitionTeam(const CompetitionPlayerStatusResponse& rep) {
   WindowManager::Open<CompetitionPreparePanel>()->Init(rep.CompetitionId);
-  // The player may have been looking at a prize when he accepted the invitation.
+  // The player may have been looking at a prize, whose window is closed by now. The next prize that waits can come.
   if (auto lobby = LobbyUIRoot::Instance()) lobby->CheckPopupNextReward();
 }
 

@@ -33,10 +33,11 @@ static void MsgTeamJoin(const TeamPlayerJoinMsg& msg) {
 PLAYER_PUSH(TEAM_MEMBER_ADD, MsgTeamJoin)
 
 static void MsgTeamLeave(Player& me, const TeamPlayerLeaveMsg& msg) {
-  // The player is told why if he didn't leave by himself: there is no audience any more, or he was offline too long.
-  if (msg.PlayerId == me.Id && msg.Reason == TeamPlayerLeaveReason::RemoveAudience)
+  // The player is told why if he didn't leave by himself.
+  bool isMe = msg.PlayerId == me.Id;
+  if (isMe && msg.Reason == TeamPlayerLeaveReason::RemoveAudience)  // The leader has sent the audience away.
     MessageDialog::Popup(LanguageManager::GetEnumName(msg.Reason));
-  if (msg.PlayerId == me.Id && msg.Reason == TeamPlayerLeaveReason::OperTeamLogin)
+  if (isMe && msg.Reason == TeamPlayerLeaveReason::OperTeamLogin)  // He was offline for too long.
     Prompts::Toast("TeamPlayerLeaveReason.OperTeamLogin");
   RemoveFromTeam(me, msg.PlayerId);
 }
@@ -70,7 +71,7 @@ static void MsgTeamTransfer(const TeamTransferMsg& msg) {
 }
 PLAYER_PUSH(TEAM_TRANSFER, MsgTeamTransfer)
 
-// Whether all sides have confirmed that they are complete.
+// Whether all sides have confirmed that they are complete. Teams whose sides do so have no audience.
 static bool IsComplete(const Team& team) {
   return std::ranges::all_of(team.RowList, [](auto& row) { return row->RowComplete; });
 }
@@ -102,7 +103,7 @@ PLAYER_PUSH(TEAM_PLAYER_READY, MsgTeamReady)
 
 static void MsgTeamDismiss(const TeamDismissMsg& msg) {
   MeManager::Instance()->Team = nullptr;
-  // The lobby's TeamManager tells why in a dialog. A match, or its result, isn't covered by that.
+  // In the lobby the TeamManager tells why, in a dialog. During a match or its result a dialog would be in the way.
   if (!TeamManager::Instance() && !msg.MsgKey.empty()) Prompts::Toast(msg.MsgKey);
   Fire(&TeamManager::OnDismissed, msg.MsgKey, msg.Immediately);
   MeManager::Instance()->CancelPlayerStatus(PlayerStatus::InGuildTeam);
@@ -122,7 +123,7 @@ static void MsgTeamRowComplete(const IntListMsg& msg) {
   } else {
     bool isSeen = windows->IsWindowPopup(WindowName::TEAM_COMPLETE_BLOCK);
     windows->Close(WindowName::TEAM_COMPLETE_BLOCK);  // also one that is covered, as the player can't close it himself
-    if (isSeen) Prompts::Tell("一方取消了开始游戏，继续组队");
+    if (isSeen) Prompts::Tell("一方取消了开始游戏，继续组队");  // "One side has called off the start."
   }
 }
 PLAYER_PUSH(TEAM_ROW_COMPLETE, MsgTeamRowComplete)

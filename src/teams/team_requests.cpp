@@ -45,10 +45,26 @@ void OperPlayerTeamCreate::DoOperation(int32_t gameClassId, GameListType type, i
   GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_CREATE, req, ShowErrorOrBan, callback);
 }
 
+static void ShowJoinError(const Ref<ResponseData>& rep, int32_t errCode) {
+  switch (errCode) {  // These have texts that help the player. Of all others he only learns that he couldn't join.
+    case ErrCode::TEAM_NOT_EXISTS:
+    case ErrCode::TEAM_NOT_IDLE:
+    case ErrCode::TEAM_NOT_SUITABLE_TEAM:
+    case ErrCode::PLAYER_CHILD_PROTECT_FORBID_GAME:
+    case ErrCode::PLAYER_COMPETITION_TEAM_JOIN_RANK_ERROR:
+    case ErrCode::PLAYER_COMPETITION_TEAM_CANNOT_JOIN_NORMAL_TEAM:
+    case ErrCode::PLAYER_BAN_GAME:
+      ShowErrorOrBan(rep, errCode);
+      break;
+    default:
+      Prompts::Tell("join_team_failed");
+  }
+}
+
 void OperPlayerTeamJoin::DoOperation(int32_t teamId, int32_t faction,
                                      const Ref<TeamPlayerGetPublishDataRequest>& condition, Callback<void()> callback,
                                      Callback<void(int32_t)> failedCallback, int32_t inviterId) {
-  if (auto team = MeManager::MainTeam(); team && team->Id == teamId) return callback();
+  if (auto team = MeManager::MainTeam(); team && team->Id == teamId) return callback();  // He is in it already.
   auto req = New<PlayerTeamJoinRequest>();
   req->TeamId = teamId;
   req->Faction = faction;
@@ -59,20 +75,7 @@ void OperPlayerTeamJoin::DoOperation(int32_t teamId, int32_t faction,
     auto team = MeManager::MainTeam();
     bool isTogether = inviterId != 0 && team && team->FindPlayerInfo(inviterId);
     if (errCode == ErrCode::TEAM_NOT_EXISTS && isTogether) return callback();
-
-    switch (errCode) {  // These have texts that help the player. Of all others he only learns that he couldn't join.
-      case ErrCode::TEAM_NOT_EXISTS:
-      case ErrCode::TEAM_NOT_IDLE:
-      case ErrCode::TEAM_NOT_SUITABLE_TEAM:
-      case ErrCode::PLAYER_CHILD_PROTECT_FORBID_GAME:
-      case ErrCode::PLAYER_COMPETITION_TEAM_JOIN_RANK_ERROR:
-      case ErrCode::PLAYER_COMPETITION_TEAM_CANNOT_JOIN_NORMAL_TEAM:
-      case ErrCode::PLAYER_BAN_GAME:
-        ShowErrorOrBan(rep, errCode);
-        break;
-      default:
-        Prompts::Tell("join_team_failed");
-    }
+    ShowJoinError(rep, errCode);
     failedCallback(errCode);
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_JOIN, req, refused, [=](const TeamResponse& rep) {
@@ -113,7 +116,8 @@ void OperPlayerTeamAddRobot::DoOperation(int32_t faction, Callback<void()> callb
   GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_ADD_ROBOT, req, IgnoreError, callback);
 }
 
-// The leader takes his team to another game. With `isPrivate` the members play against each other.
+// The leader takes his team to another game. With `isPrivate` the members play against each other. `faction` is the
+// side that the leader wants, which the local server leaves open. Only scripts ask for this.
 void OperPlayerTeamTransfer::DoOperation(int32_t gameClassId, bool isPrivate, int32_t faction,
                                          Callback<void()> callback) {
   auto req = New<PlayerTeamTransferRequest>();
@@ -178,6 +182,7 @@ void OperPlayerTeamGetPublishTeamIds::DoOperation(const List<GameListType>& game
                                                   const List<int32_t>& gameClassIds,
                                                   Callback<void(const List<int32_t>&)> onSuc) {
   auto req = New<TeamPlayerGetPublishDataRequest>();
+  // These are copied item by item, so that an absent list is sent as an empty one.
   req->GameListTypes = {gameListTypes.begin(), gameListTypes.end()};
   req->GameClassIds = {gameClassIds.begin(), gameClassIds.end()};
   GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_GET_PUBLISH_TEAM_IDS, req, ErrUtils::ShowErrorUnlessOffline,

@@ -912,8 +912,9 @@ TEST_F(Teams, ASeatIsSwappedOnlyWithWhoHasAskedAndIsAllowed) {
   ASSERT_TRUE(EnterLobby());
   Click("PrivateBtn");
   Click("Game1");
-  OtherClient other(*this, "other");
-  other.SendRequest(ReqType::PLAYER_TEAM_JOIN, Make<PlayerTeamJoinRequest>([](auto& req) { req.TeamId = Mine().Id; }));
+  OtherClient other(*this, "other"), third(*this, "third");
+  auto join = Make<PlayerTeamJoinRequest>([](auto& req) { req.TeamId = Mine().Id; });
+  for (auto* client : {&other, &third}) client->SendRequest(ReqType::PLAYER_TEAM_JOIN, join);
   auto take = Make<PlayerTeamSwitchRequest>([](auto& req) { req.TargetPlayerId = Me().Id; });
   EXPECT_EQ(other.SendRequest(ReqType::PLAYER_TEAM_SWITCH, take).errCode, ErrCode::TEAM_SIT_FAILED);
   other.SendRequest(ReqType::PLAYER_TEAM_ASK_SIT, New<PlayerTeamSitRequest>());
@@ -921,9 +922,13 @@ TEST_F(Teams, ASeatIsSwappedOnlyWithWhoHasAskedAndIsAllowed) {
   ExpectSameSeats();
   EXPECT_EQ(Mine().FindSeat(Me().Id).index, 0);
   Wait(2);
-  ClickSeat("Grid0", 1);
-  Click("ExchangeBtn");
-  ASSERT_TRUE(WaitUntil([&] { return bool(other.LastPush(MsgType::TEAM_ASK_SIT)); }, 5));
+  // The player asks two members right after each other.
+  for (size_t seat : {2, 1}) {
+    ClickSeat("Grid0", seat);
+    Click("ExchangeBtn");
+  }
+  for (auto* client : {&third, &other})
+    ASSERT_TRUE(WaitUntil([&] { return bool(client->LastPush(MsgType::TEAM_ASK_SIT)); }, 5));
   EXPECT_EQ(other.SendRequest(ReqType::PLAYER_TEAM_SWITCH, take).errCode, 0);
   ExpectSameSeats();
   EXPECT_EQ(Mine().FindSeat(Me().Id).index, 1);

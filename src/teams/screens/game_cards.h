@@ -25,7 +25,7 @@ class GameIconConfig : public Component {
   COMPONENT(GameIconConfig, Component, myGameClassIds, mySprites1, myGameTypes, mySprites2)
 };
 
-// Shows the icon of a game. If the game has none of its own, it is that of its type.
+// Shows the icon of a game. If the game has none of its own, it is that of its type. An unknown game changes nothing.
 class GameIcon : public Component {
  public:
   void Init(int32_t gameClassId);

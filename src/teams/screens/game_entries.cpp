@@ -131,7 +131,7 @@ static List<Card*> MakeCards(const Node& shape, Node& slot, const List<int32_t>&
   for (int32_t id : ids) {
     auto card = UIUtils::Instantiate(shape, slot)->Get<Card>();
     card->Init(id);
-    card->node->name = Format("Game{0}", card->myClassId);
+    card->node->name = Format("Game{0}", card->myClassId);  // by which tests find the card
     cards.push_back(card.get());
   }
   return cards;
@@ -157,6 +157,7 @@ void GameEntryItem::Enabled() { UpdateUI(); }
 // Shows the game that the entry offers now, and the time that it still has.
 void GameEntryItem::UpdateUI() {
   if (!myInfo) return;
+  // The entry asks for a level of its own. This only tells so: the server refuses a player who taps nevertheless.
   Parts::Show(myLockObj, Me().Level < myInfo->Level);
   Parts::SetText(myLockText, LanguageManager::GetText(myLockStr, myInfo->Level));
   myLastUpdateUITime = TimeManager::GetTime();
@@ -252,6 +253,22 @@ void GameEntryPanel2::Started() {
   TagFirst(*mySlot);
 }
 
+// When the next of these entries may open or close. They are open on certain days, and beyond them from one date and
+// time to another. `now`, the table and the result are in the servers' local time.
+static DateTime NextOpeningOrClosing(const List<int32_t>& entryIds, DateTime now) {
+  DateTime next = now.Date().AddDays(1);
+  for (int32_t id : entryIds) {
+    auto openings = GameEntryManager2::GetExtraOpenInfos(id);
+    if (!openings) continue;
+    for (auto& opening : *openings) {
+      if (opening.StartDate > now) next = std::min(next, opening.StartDate);
+      // At its end it is still open.
+      if (opening.EndDate >= now) next = std::min(next, opening.EndDate.AddMilliseconds(1));
+    }
+  }
+  return next;
+}
+
 // Lists the games that are only played for fun, those first that are open now. Does so again when one opens or closes.
 void GameEntryPanel2::UpdateJoyUI() {
   DateTime now = TimeManager::GetServerLocalDateTime();
@@ -259,18 +276,7 @@ void GameEntryPanel2::UpdateJoyUI() {
   std::ranges::stable_partition(
       ids, [&](int32_t id) { return GameEntryManager2::IsOpen(*GameEntryManager2::GetGameEntfyInfo(id), now); });
   MakeCards<GameEntryItem2>(*myJoyPrefab, *myJoySlot, ids);
-
-  // The cards are open on certain days, and beyond them from one date and time to another. `now` and the table are in
-  // the servers' local time.
-  DateTime next = now.Date().AddDays(1);
-  for (int32_t id : ids) {
-    auto openings = GameEntryManager2::GetExtraOpenInfos(id);
-    if (!openings) continue;
-    for (auto& opening : *openings) {
-      if (opening.StartDate > now) next = std::min(next, opening.StartDate);
-      if (opening.EndDate >= now) next = std::min(next, opening.EndDate.AddMilliseconds(1));
-    }
-  }
+  DateTime next = NextOpeningOrClosing(ids, now);
   myNextOpening.Set(*this, next.AddMilliseconds(-TimeManager::ServerLocalTimeOffset), [this] { UpdateJoyUI(); });
 }
 

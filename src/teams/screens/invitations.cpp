@@ -101,7 +101,7 @@ Ptr<TeamPanel> ShowJoinedTeam() {
     return nullptr;
   }
   auto* window = TeamManager::Instance()->PopupTeamPanel();
-  // The player may have been looking at a prize when he accepted an invitation.
+  // The player may have been looking at a prize, whose window is closed by now. The next prize that waits can come.
   if (auto lobby = LobbyUIRoot::Instance(); lobby && window) lobby->CheckPopupNextReward();
   return window ? window->Get<TeamPanel>() : nullptr;
 }
@@ -171,9 +171,10 @@ void InviteBtn::RefreshButtonState() {
   StopRoutines();
   auto team = MeManager::MainTeam();
   bool isFree = myStatus->Online && !myStatus->InGame() && !(team && team->FindPlayerInfo(myPlayerId));
-  auto last = ToNumber<int64_t>(KeyValueStore::GetText(LastInviteKey(myPlayerId))).value_or(0);
-  // The same player can be invited again after myInviteTime seconds.
-  float left = static_cast<float>(myInviteTime) - TimeManager::CalcTimeElapsed(std::max<int64_t>(last, 0));
+  // When the player was last invited. 0 stands for never, and so does a number below it, as of a damaged store.
+  auto stored = ToNumber<int64_t>(KeyValueStore::GetText(LastInviteKey(myPlayerId)));
+  int64_t last = std::max<int64_t>(stored.value_or(0), 0);
+  float left = static_cast<float>(myInviteTime) - TimeManager::CalcTimeElapsed(last);
   Parts::Show(myInviteBtn, isFree && left <= 0);
   myHasInviteObj->SetActive(isFree && left > 0);
   if (!myHasInviteObj->IsActive()) return;

@@ -25,8 +25,8 @@ class TeamGuildPanel : public Component {
   List<Weak<Label>> myGuildNameTexts;  // by side
   List<Weak<GuildIconItem>> myGuildIcons;
   List<Weak<Node>> myRowCompleteObj0, myRowCompleteObj1;
-  bool myKnowsOther = false;
-  CallbackOwner myShown;  // the owner of its listeners
+  bool myKnowsOther = false;  // That guild stays: when the leader of its side leaves, the team ends.
+  CallbackOwner myShown;      // the owner of its listeners
 };
 REGISTER_COMPONENT(TeamGuildPanel)
 

@@ -99,9 +99,9 @@ void TeamFilterPanel::MakeRows() {
   auto types = myGameListTypes;
   types.insert(types.begin(), GameListType::Ranking);
   UIUtils::FillList(*myGameListTypePrefab, types, [&](TeamFilterPanelItem& row, GameListType type) {
+    bool all = myItems1.empty();
     row.GameListType = type;
-    row.myText->text =
-        myItems1.empty() ? LanguageManager::GetText("GameLisType.All") : LanguageManager::GetEnumName(type);
+    row.myText->text = all ? LanguageManager::GetText("GameLisType.All") : LanguageManager::GetEnumName(type);
     row.OnClick = {this, &TeamFilterPanel::OnToggleClick1};
     myItems1.push_back(&row);
   });
@@ -192,7 +192,7 @@ void TeamListPanelItem::Init(const Ref<TeamPublishInfoClient>& info) {
   Parts::Show(myObjs, true);
   myTeamName->text = PlayerText::CleanName(info->Name);
   myMemberCount->text = Format("{0}/{1}", info->PlayerCount, info->MaxPlayerCount);
-  myRankSetter->SetRank(info->LeaderRank, Me().Season);
+  myRankSetter->SetRank(info->LeaderRank, Me().Season);  // The leader is online, so his rank is of the same season.
   Parts::Show(myMale, info->LeaderGender == GenderType::Male);
   Parts::Show(myFemale, info->LeaderGender == GenderType::Female);
   myLeaderName->text = PlayerText::CleanName(info->LeaderName);
@@ -258,7 +258,7 @@ void TeamHallPanel::UpdateWhole() {
 
 void TeamHallPanel::ShowIds(const List<int32_t>& teamIds) {
   auto before = std::exchange(myTeamIds, teamIds);
-  // Rows that come into view are filled by OnFillItem.
+  // Both calls have OnFillItem fill the rows in view anew.
   if (before.size() != teamIds.size())
     myScrollGrid->SetMyCount(teamIds.Count());
   else if (before != teamIds)
@@ -425,12 +425,14 @@ void TeamPublishSettingPanel::Init(const Team& team) {
   auto& player = Me();
   initName = GetTeamPublishName(player);
   myTeamNameInput->SetText(initName);
-  bool canPublishWorld = team.GameType != GameListType::Guild, canPublishGuild = player.GuildId >= 1;
+  bool canPublishWorld = team.GameType != GameListType::Guild;  // Only members of the guild can join its team.
+  bool canPublishGuild = player.GuildId >= 1;
   myPublishBtn->interactable = canPublishWorld || canPublishGuild;
+  // A guild's team is led by somebody who has lost his guild.
   if (!myPublishBtn->interactable) return LogUtils::Error("!canPublishWorld && !canPublishGuild");
   Parts::Show(List{myWorldToggle, myGuildToggle}, canPublishWorld && canPublishGuild);
-  Choose(!canPublishWorld || (canPublishGuild && GetIsPublishToGuild(player)) ? TeamPublishType::Guild
-                                                                              : TeamPublishType::World);
+  bool toGuild = canPublishGuild && (!canPublishWorld || GetIsPublishToGuild(player));
+  Choose(toGuild ? TeamPublishType::Guild : TeamPublishType::World);
   int32_t min, max;
   GetGrades(player, min, max);
   mySelectMaxGrade->SelectGrade(max);

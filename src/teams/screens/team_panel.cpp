@@ -78,7 +78,9 @@ void TeamCharacterItem::Init(int32_t faction, int32_t index, const Ref<TeamPlaye
 
   myPlayerImage->Init(playerInfo->Icon);
   Text name = PlayerText::CleanName(playerInfo->Name);
-  if (myShowDotLen > 0 && TextUtils::Length(name) > myShowDotLen) name = Format("{0}...", TextUtils::Shorten(name, 3));
+  constexpr int kShortName = 3;  // characters that stay of a name that is too long
+  bool isTooLong = myShowDotLen > 0 && TextUtils::Length(name) > myShowDotLen;
+  if (isTooLong) name = Format("{0}...", TextUtils::Shorten(name, kShortName));
   Parts::SetText(isMe ? mySelfNameText : myNameText, name);
   auto& team = *MeManager::MainTeam();
   int32_t leader = SidesHaveLeaders(team) ? team.GetRow(faction)->RowLeaderId : team.TeamLeaderId;
@@ -161,8 +163,10 @@ void TeamSubMenu::ExchangeBtnClickHandler() {
   constexpr double kAskInterval = 2;  // seconds
   if (myItem->myPlayerInfo) {
     ShowSwitchMsg();
-    // The player reads each time that he has asked, but the other one isn't asked so often.
-    if (FrameTime::now - myLastSwitchTime < kAskInterval) return;
+    // The player reads each time that he has asked, but the same member isn't asked so often.
+    int32_t memberId = myItem->myPlayerInfo->PlayerId;
+    if (memberId == myAskedId && FrameTime::now - myLastSwitchTime < kAskInterval) return;
+    myAskedId = memberId;
     myLastSwitchTime = FrameTime::now;
     OperPlayerTeamAskSit::DoOperation(myItem->myIndex, myItem->myFaction);
   } else {  // The member has left the seat while the menu was open.
@@ -306,7 +310,7 @@ void TeamPanel::Refresh() {
 void TeamPanel::HandleOnTeamCreate() {
   auto before = myTeam;
   myTeam = MeManager::MainTeam();
-  if (before == myTeam) return;
+  if (before == myTeam) return;  // The window has just opened for this team, and shows it already.
   ShowTeam();
   bool isSameRoom = before && before->Id == myTeam->Id && before->GameClassId == myTeam->GameClassId;
   if (!isSameRoom) ShowChat();
@@ -349,7 +353,8 @@ void TeamPanel::MessageUpdateHandler(uint32_t channelId, const List<Ref<ChatMess
     if (TimeManager::GetTime() - line->Time < kNews) ShowBubble(line->PlayerId, line->Content);
 }
 
-void TeamPanel::PlaceRows() {
+// Shows a grid for each side, or for a single side the one in the middle.
+void TeamPanel::ShowGrids() {
   int playing = SideCount(*myTeam);
   auto showGrid = [&](Node& grid, int row, bool shown) {
     grid.SetActive(shown);
@@ -361,7 +366,11 @@ void TeamPanel::PlaceRows() {
   };
   for (int i = 0; i < myGridList.Count(); ++i) showGrid(*myGridList[i], i, playing > 1 && i < playing);
   showGrid(*myCenterGrid, 0, playing == 1);
+}
 
+// Makes the seats of all sides and of the audience anew.
+void TeamPanel::PlaceRows() {
+  ShowGrids();
   for (auto& [faction, items] : myCharacterItemList)
     for (auto& item : items) item->node->Destroy();
   myCharacterItemList.clear();
@@ -372,7 +381,7 @@ void TeamPanel::PlaceRows() {
       grid = myAudienceStuff->myAudienceGrid;
     else if (myTeam->GameType == GameListType::Guild)
       grid = myGridList[row == MySeat(*myTeam).row ? 0 : 1];  // Guilds see their own side first, whatever its faction.
-    else if (playing > 1)
+    else if (SideCount(*myTeam) > 1)
       grid = myGridList[std::min(i, myGridList.Count() - 1)];
     CreateItemForTeamRow(*row, *grid);
   }
@@ -450,12 +459,13 @@ void TeamPanel::UpdateRowBtns() {
 void TeamPanel::UpdateAddRobotBtn() {
   int sides = SideCount(*myTeam);
   bool sidesHaveLeaders = SidesHaveLeaders(*myTeam);
-  bool may = myTeam->IsPrivate() && (sidesHaveLeaders ? LeadsOwnSide(*myTeam) : LeadsTeam(*myTeam));
-  if (may && sidesHaveLeaders) may = !MySeat(*myTeam).row->RowComplete;
+  bool leads = sidesHaveLeaders ? LeadsOwnSide(*myTeam) && !MySeat(*myTeam).row->RowComplete : LeadsTeam(*myTeam);
+  bool isOnlyForMe = sides == 1 && myTeam->RowList[0]->PlayerCount <= 1;
+  bool canAdd = myTeam->IsPrivate() && leads && !isOnlyForMe;
   for (int i = 0; i < std::min(myGridList.Count(), myAddRobotBtnList.Count()); ++i) {
-    bool isOnlyForMe = sides == 1 && myTeam->RowList[0]->PlayerCount <= 1;
-    bool isRivals = i > 0 && sidesHaveLeaders;  // The player's own side comes first.
-    Parts::Show(myAddRobotBtnList[i], may && i < sides && !isOnlyForMe && !isRivals);
+    // Only in matches of guilds do sides have leaders, and there PlaceRows puts the player's own side first.
+    bool isRivals = i > 0 && sidesHaveLeaders;
+    Parts::Show(myAddRobotBtnList[i], canAdd && i < sides && !isRivals);
     // Each button stands below its side. With a single side it stands in the middle.
     auto& buttonRect = *myAddRobotBtnList[i]->node->rect;
     buttonRect.SetPosition({sides > 1 ? myGridList[i]->rect->Position().x : 0, buttonRect.Position().y});
@@ -521,7 +531,8 @@ void TeamPanel::CloseSubMenu() { Parts::Show(mySubMenu, false); }
 void TeamPanel::HandleOnStart() {
   Callback<void()> start{this,
                          [this] { myStartRequest.Run([] { OperPlayerTeamStartGame::DoOperation(/*gameId=*/-1); }); }};
-  // Only in private rooms do free seats stay free. In all others the server puts robots on them.
+  // Only in private rooms do free seats stay free, for which those of an audience count, too. In all others the server
+  // puts robots on them.
   bool staysIncomplete = myTeam->GameType == GameListType::Private && !myTeam->IsFull();
   if (!staysIncomplete || myNotFullStartText.empty()) return start();
   TeamManager::Ask(start, LanguageManager::GetText(myNotFullStartText));
@@ -575,7 +586,8 @@ void TeamPanel::OnRowCompleteClick() {
                    LanguageManager::GetText("msg_team_row_complete"));
 }
 
-// The back button and the escape key. Alone the player just leaves; in company he is mostly asked first.
+// The back button and the escape key. Alone the player just leaves, and doesn't come back to the hall either; in
+// company he is mostly asked first.
 void TeamPanel::HandleOnClose() {
   if (!myTeam || myTeam->GetPlayerCount(/*includeAudience=*/true, /*includeRobot=*/true) <= 1) return DoClose();
   bool ofGuild = myTeam->GameType == GameListType::Guild;

@@ -40,8 +40,9 @@ class TeamCharacterItem : public Component {
   Weak<RemoteIcon> myPlayerImage;
   Weak<Picture> myFigure;  // the hero who stands there for the member
   Weak<Label> myNameText, mySelfNameText, myTitleText;
-  int32_t myShowDotLen = 0;  // Names with more characters are shortened; 0 shows all in full.
-  Weak<Node> myLeaderObj, myMeObj, myRobotObj, myEmpytObj, myReadyObj, myReadCover;
+  int32_t myShowDotLen = 0;  // Of names with more characters only the first 3 are shown; 0 shows all in full.
+  Weak<Node> myLeaderObj, myMeObj, myRobotObj, myEmpytObj, myReadyObj;
+  Weak<Node> myReadCover;  // only in teams whose sides have leaders: shown while the side has confirmed it is complete
   Weak<Node> myInGameObj;  // says that the member still plays the match which this player has left
 };
 
@@ -88,7 +89,8 @@ class TeamSubMenu : public Component {
   Weak<Button> myKickBtn, myExchangeBtn, myAddFriendBtn;
   Weak<TeamCharacterItem> myItem;
   Weak<TeamPanel> myTeamPanel;
-  double myLastSwitchTime = 0;
+  int32_t myAskedId = 0;        // the member whom the player has last asked for his seat; 0 for none
+  double myLastSwitchTime = 0;  // when that was
 };
 
 class TeamAddAudienceBtn : public Component {
@@ -172,6 +174,7 @@ class TeamPanel : public Component {
   void ShowTeam();
   void ShowChat();
   void MessageUpdateHandler(uint32_t channelId, const List<Ref<ChatMessageInfo>>& messages);
+  void ShowGrids();
   void PlaceRows();
   void CreateItemForTeamRow(const TeamRow& row, Node& grid);
   Node& GetPrefab(int32_t index) const;
