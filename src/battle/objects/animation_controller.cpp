@@ -26,7 +26,7 @@ void AnimationControllerBase::UpdateController(AnimationControllerBase& preAnima
   UpdateControllerImpl(preAnimationController);
 }
 
-// Sets all bool parameters of the animator to false. The numbers stay.
+// Sets all bool parameters of the animator to false, also those that myParamBool leaves out. The numbers stay.
 void AnimationControllerBase::ResetParameters() {
   if (!myAnimator) return;
   for (auto& [name, value] : Map(myAnimator->Parameters()))

@@ -42,7 +42,7 @@ void FaceAgent::ChangeFace(const Text& faceName) {
   if (faceName != NormalFace && faceName != BlinkFace) StopBlink();  // Only the normal face blinks.
   myRenderer->OwnMaterials()[myFaceMaterialIndex]->SetTexture(facePropertyName, myFaceDic.at(faceName));
   myCurrentFace = faceName;
-  StartBlink();
+  StartBlink();  // does nothing for other faces than the normal one
 }
 
 void FaceAgent::StartBlink() {

@@ -97,7 +97,7 @@ int32_t MoveSoundAgent::CalcNotIdleCount() const {
   return static_cast<int32_t>(std::ranges::count_if(actions, [](auto& action) { return !IsIdle(*action); }));
 }
 
-// Only the player's own character chats, in matches with voices.
+// Only the player's own character chats, in matches with voices. He begins when he has been busy for the first time.
 void MoveSoundAgent::Started() {
   if (!myCharacter || !myCharacter->mySoundAgent || myCharacter != MeManager::MainCharacter() || !VoicesAreOn()) return;
   myCharacter->myActionAgent->OnActionStart.Add(this, &MoveSoundAgent::MyActionAgent_OnActionStart);
@@ -107,6 +107,7 @@ void MoveSoundAgent::Started() {
 
 // A character who is busy doesn't chat.
 void MoveSoundAgent::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {
+  // An action may end while it starts. Its end has been told by now, so nothing would take it off the count again.
   if (action.IsEnd() || IsIdle(action)) return;
   if (myNotIdleCount == 0) StopRoutines();  // This ends DelayTalk.
   ++myNotIdleCount;

@@ -111,6 +111,7 @@ Weak<Node> GameObjectManager::InstantiteModel(int32_t classId, const Vector3& po
 
 MyGameObject* GameObjectManager::GetObject(int32_t id) const { return myObjectDic.Get(id).get(); }
 
+// Also the ids of objects that were destroyed with another one on which they hung. ObjectList leaves these out.
 List<int32_t> GameObjectManager::IDList() const {
   List<int32_t> ids = Empty;
   for (auto& [id, object] : myObjectDic) ids.push_back(id);

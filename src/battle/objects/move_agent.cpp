@@ -71,7 +71,8 @@ void MoveAgent::StartClock(double startTime) {
   myMoveAdditiveTime = -1;  // CalcMoveTime sets it with the first step.
 }
 
-// Seconds since the move's start, but at least one frame, so that the first step is seen at once.
+// Seconds since the move's start. If less than a frame has passed at the first step, the rest of it is added to this
+// and all later times, so that the move is seen at once and goes on evenly.
 float MoveAgent::CalcMoveTime() {
   double elapsed = FrameTime::realNow - myMoveStartTime;
   if (myMoveAdditiveTime < 0) myMoveAdditiveTime = std::max(0.0, FrameTime::delta - elapsed);

@@ -133,7 +133,7 @@ void MyGameObject::PlaceOnTrack(const AnimationData& track, double time) {
 // Nobody can walk on that area of the navigation mesh while it is closed.
 void MyGameObject::SetNavAreaClosed(int32_t area, bool closed) {
   auto game = myEntity->Game();
-  uint32_t bit = 1u << (area & 31);
+  uint32_t bit = 1u << (area & 31);  // There are 32 areas. A wrong number from the server must not lead beyond them.
   if (game) game->SetNavMask(closed ? game->NavMask() | bit : game->NavMask() & ~bit);
 }
 

@@ -10,7 +10,8 @@
                     DriftingRegionObject, FactionRegionObject, OperateObject, OperateSkillObject, MonsterSpawnObject,
                     GarbageObject, Exit, Portal>();
 
-// Plays the animation of vanishing after that time, if there is one.
+// Plays the animation of vanishing after that time, if there is one. The time counts from when this client shows the
+// region. Who comes into the match later sees no fading, as the server removes the region before.
 static void FadeOutLater(Component& owner, Weak<Animator> animator, float seconds) {
   owner.After(seconds, [animator] {
     if (animator && animator->HasState("fadeout")) animator->Play("fadeout");

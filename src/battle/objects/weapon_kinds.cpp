@@ -458,7 +458,7 @@ bool WeaponBall::IsKick(SkillAction& action) const {
   return action.GetSkillID() == myWeaponEntity()->WeaponInfo()->SkillId;
 }
 
-// If the player's character begins to aim a kick, the camera goes back after a moment.
+// If the player's character begins to aim a kick, the camera moves farther away from him after a moment.
 void WeaponBall::OnSkillStart(SkillAction& action) {
   WeaponNormal::OnSkillStart(action);
   if (myOwner && myOwner == MeManager::MainCharacter() && IsKick(action))
@@ -470,7 +470,7 @@ void WeaponBall::OnSkillEnd(SkillAction& action, bool isBreak) {
   if (IsKick(action)) Run(TryRecoverCamera(/*time=*/1));
 }
 
-// Moves the camera back if the owner still aims a kick after a moment. StopAimCamera takes that back.
+// Moves the camera farther away if the owner still aims a kick after a moment. StopAimCamera takes that back.
 Routine WeaponBall::DelayPullCamera() {
   co_await Seconds(0.8);
   auto skill = myOwner ? myOwner->myActionAgent->GetAction<SkillAction>() : nullptr;
@@ -480,7 +480,7 @@ Routine WeaponBall::DelayPullCamera() {
   camera->myTempSetting->dist *= 1.5f;
 }
 
-// Brings the camera back unless the ball flies. Otherwise the end of its flight does that.
+// Gives the camera its usual distance again unless the ball flies. Otherwise the end of its flight does that.
 Routine WeaponBall::TryRecoverCamera(float time) {
   co_await Seconds(time);
   if (!myActionAgent->IsCurrentActionType(MyActionType::WeaponFly)) StopAimCamera();

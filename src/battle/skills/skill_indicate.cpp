@@ -144,7 +144,7 @@ static void Remove(Weak<SkillIndicate>& mark) {
   mark = nullptr;
 }
 
-// By how much longer than usual the mark grows, as the skill takes longer to charge.
+// How many times as long as usual the mark grows. It keeps pace with the skill, which may take longer to charge.
 static float TimeScaleOf(const SkillIndicateInfo& info, const PropMap& props) {
   auto prop = [&](PropType type, bool used = true) { return used ? Formula::GetFloatProp(props, type) : 1; };
   float speed = prop(PropType::SkillSpeedScale);

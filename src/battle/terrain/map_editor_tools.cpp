@@ -67,7 +67,8 @@ Vector3 AutoSpawnGroup::Transform2WorldPos(Cell cell) const {
 }
 
 // The cell at a place, counted from a corner of the field in whose middle the node stands. It may lie outside of the
-// field. This is the opposite of Transform2WorldPos.
+// field, but a place less than a cell before its first one still counts as that. This is the opposite of
+// Transform2WorldPos.
 Cell AutoSpawnGroup::Transform2GridPos(const Vector3& worldPos) const {
   auto local = node->ToLocal(worldPos);
   auto halfWidth = static_cast<float>(myWidth / 2);

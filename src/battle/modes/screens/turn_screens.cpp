@@ -495,9 +495,9 @@ void GameGuildInTurnWaitUI::Game_OnCharacterDie(MyCharacter* character, SceneObj
   myCountDownUI->StartCountdown(kSecondsToEnter);
 }
 
-// Shows the place where the player will enter. He watches nobody any more.
+// The server has answered that the player watches nobody any more. Shows the place where he will enter.
 void GameGuildInTurnWaitUI::LookAtStart() {
-  if (MeManager::MainCharacter()) return;  // The player has entered before the server's answer came.
+  if (MeManager::MainCharacter()) return;  // The player has entered before the answer came.
   auto& scene = dynamic_cast<MyGameGuildInTurn&>(*MyGame::Instance());
   FollowCameraController::Instance()->Observe(myGamePlayerInfo->Faction == 0 ? scene.myStartPos0 : scene.myStartPos1);
 }
