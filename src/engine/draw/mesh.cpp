@@ -69,9 +69,9 @@ void Mesh::Bind() {
   }
   glBindVertexArray(myArray);
   if (!myChanged) return;
-  myChanged = false;
   for (uint32_t index : indices)
     if (index >= vertices.size()) ThrowIndexError(index, vertices.size());
+  myChanged = false;  // A mesh with a wrong index never gets here, and so is never drawn.
   glBindBuffer(GL_ARRAY_BUFFER, myBuffers[0]);
   glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(vertices.size() * sizeof(MeshVertex)), vertices.data(), GL_DYNAMIC_DRAW);
   glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, myBuffers[1]);

@@ -170,7 +170,8 @@ void Sheet::Clear() {
 }
 
 bool Sheet::operator==(const Sheet& other) const {
-  return projection == other.projection && part == other.part && batches == other.batches && indices == other.indices &&
+  return projection == other.projection && part == other.part && pixelsPerUnit == other.pixelsPerUnit &&
+         inWorld == other.inWorld && batches == other.batches && indices == other.indices &&
          vertices.size() == other.vertices.size() &&
          std::memcmp(vertices.data(), other.vertices.data(), vertices.size() * sizeof(Vertex)) == 0;
 }
