@@ -7,6 +7,7 @@
 
 #include "core/illegal_words.h"
 #include "progression/season_manager.h"
+#include "server/account.h"
 #include "server/relations.h"
 #include "server/sample_replies.h"
 #include "server/teams.h"
@@ -98,7 +99,7 @@ class ChatService : public Service {
     // One of the sample players who hear the channel answers.
     server->Get<DelayService>().RunSoon([this, channel, answer = AnswerTo(req.Content)] {
       for (auto& [id, other] : server->Players())
-        if (LocalServer::IsSamplePlayer(id) && Hears(*other, channel)) return Say(*other, channel, answer);
+        if (CanAnswer(id) && Hears(*other, channel)) return Say(*other, channel, answer);
     });
   }
 
@@ -108,7 +109,7 @@ class ChatService : public Service {
     Require(!req.Content.empty(), ErrCode::PLAYER_MESSAGE_NULL);
     // Private lines have no channel. The limit of the system's own one (GMChannel) holds for them.
     Require(ChatManager::CheckChatMessageLength(Channels::GMChannel, req.Content));
-    if (LocalServer::IsSamplePlayer(other.Id)) {  // He answers a moment later, if the two may still write then.
+    if (CanAnswer(other.Id)) {  // He answers a moment later, if the two may still write then.
       auto write = [this, &relations, from = other.Id, &player, answer = AnswerTo(req.Content)] {
         if (CheckPrivate(relations, from, player) == 0) Write(from, player.Id, answer);
       };
@@ -189,6 +190,11 @@ class ChatService : public Service {
   static int32_t CheckPrivate(const RelationService& relations, int32_t fromId, const Player& to) {
     if (relations.Blocks(to.Id, fromId)) return ErrCode::PLAYER_BE_SHIELD;
     return to.BlockFansChat && relations.IsMereFan(fromId, to.Id) ? ErrCode::PLAYER_BLOCK_FANS_CHAT : 0;
+  }
+
+  // Sample players answer, but not those who are away.
+  bool CanAnswer(int32_t playerId) const {
+    return LocalServer::IsSamplePlayer(playerId) && server->Get<AccountService>().StatusOf(playerId)->Online;
   }
 
   // In the language of what was said: the first bytes of Chinese characters lie between these two.

@@ -321,7 +321,7 @@ static auto UseUsable(Player& player, const IntArrayRequest& req) {
   auto until = New<CollectionParamExpireTime>();
   if (ownedEntry) {
     auto lentUntil = ownedEntry->GetParam<CollectionParamExpireTime>(CollectionParamType::ExpireTime)->ExpireTime;
-    until->ExpireTime = lentUntil.AddDays(effect.AddDay);
+    until->ExpireTime = std::max(lentUntil, DateTime::Now()).AddDays(effect.AddDay);
     row->OnlyParamChange = true;
     row->Index = owned[0];
   } else {

@@ -240,6 +240,7 @@ static auto BuyAtSale(Player& player, const IntArrayRequest& req) {
   Require(std::ranges::count(products, itemId, &SellProductInfo::CollectionId) > 0, ErrCode::PLAYER_PARAM_ID_ERROR);
   auto& item = *CollectionManager::GetCollectionInfo(itemId);
   Require(ItemState::CanReceive(player, item), ErrCode::PLAYER_COLLECTION_ACTIVE_DUPLICATE);
+  RequireRoomFor(player, item);
   auto rep = New<PlayerBuyCelebrationResponse>();
   rep->ItemType = item.PreferBuyItemType();
   rep->Cost = item.GetPrice(rep->ItemType);
@@ -264,6 +265,7 @@ static auto Exchange(Player& player, const IntRequest& req) {
   Require(Celebration_Exchange::HasTimesLeft(cel, player), ErrCode::CELEBRATION_EXCHANGE_COMPLETE);
   Require(Celebration_Exchange::IsUnlocked(cel, player), ErrCode::CELEBRATION_EXCHANGE_PRE_CONDITION);
   Require(Celebration_Exchange::HasItems(cel, player), ErrCode::CELEBRATION_EXCHANGE_NOT_ENOUGH);
+  RequireRoomFor(player, *CollectionManager::GetCollectionInfo(cfg.TargetId));
   auto rep = New<PlayerExchangeResponse>();
   for (auto& [id, count] : cfg.SourceItems)
     if (!cfg.DontRemoveItem) Spend(player, id, count, Source::CelebrationExchangeCost, rep->CostDict);

@@ -76,7 +76,8 @@ static Ref<ChestRewardData> RowFor(Player& player, const CollectionInfo& info, i
   if (expiry && expiry->CanExpire()) {
     constexpr int32_t kForGood = -1;
     row->OnlyParamChange = true;
-    SetExpiry(*row, info, expiry->ExpireTime);
+    // What has run out in the last moments may still be there.
+    SetExpiry(*row, info, std::max(expiry->ExpireTime, DateTime::Now()));
     bool lastsForGood = info.ExpireDay == 0 && !info.CanExpire();
     if (lastsForGood) row->ExprieDayDelta = kForGood;
   } else {

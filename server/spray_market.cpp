@@ -52,7 +52,7 @@ static void RequireRoom(const Player& player) {
 // of how it is now.
 static auto FetchSpray(LocalServer& server, Player& player, const StringRequest& req) {
   Require(player.BuySprayHistory.contains(req.Val));
-  RequireRoom(player);
+  if (!player.GetImageInfo(req.Val)) RequireRoom(player);
   player.AddImage(New<ImageInfo>(*RequireOriginal(server, req.Val)));
   return ImageReply(player.GetImageInfo(req.Val));
 }

@@ -467,6 +467,17 @@ TEST_F(Collecting, TheBagUsesChoosesDecoratesAndSells) {
   TakeRewards();
   EXPECT_TRUE(Me().GetCollectionData(IndexOf(2000))->CanExpire());
 
+  constexpr int32_t kDumpling = 34003;  // In the end no event wants any more of them.
+  int32_t dumplings = Me().GetCollectionAmount(kDumpling);
+  Click("ItemsTab");
+  FindVisible("PlayerBagPanel/List")->Get<ScrollView>()->SetNormalizedPosition({0, 0});
+  Wait(0.2);
+  ClickInBag(kDumpling);
+  Look("bag_dumpling");
+  Click("SellBtn");
+  Click("ConfirmDialog/ConfirmBtn");
+  EXPECT_TRUE(WaitUntil([&] { return Me().GetCollectionAmount(kDumpling) == dumplings - 1; }, 2));
+
   Click("DecorationsTab");
   Click("DecBtn");
   EXPECT_TRUE(WaitFor("CancelDecBtn"));

@@ -374,6 +374,22 @@ TEST_F(UI, TextIsTypedIntoTheSelectedField) {
   EXPECT_EQ(field->GetText(), "-1.52");
 }
 
+TEST_F(UI, ATypedCharacterStaysInItsLine) {
+  auto* node =
+      Make(R"({"use": "Widgets/InputField", "rect": {"size": [200, 200]}, "InputField": {"multiline": true}})");
+  auto shown = node->Find("Typed")->Get<Label>();
+  shown->wrap = true;
+  Tap(*node);
+  std::vector<int> lines;  // of the characters that have been typed
+  for (size_t count = 1; count <= 20; ++count) {
+    Input::Type("字");
+    auto& characters = shown->GetLayout()->Characters();
+    lines.push_back(characters[count - 1].line);
+    for (size_t i = 0; i < count; ++i) EXPECT_EQ(characters[i].line, lines[i]) << i << " of " << count;
+  }
+  EXPECT_GT(lines.back(), 1);
+}
+
 // ---- lists
 
 struct Lists : UI {

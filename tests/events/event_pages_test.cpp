@@ -80,6 +80,12 @@ TEST_F(Events, ButtonsLeadWhereTheySay) {
     SavePicture(Format("way_{0}_{1}", id, std::string(button).substr(0, 2)));
     CloseAboveThePanel();
   }
+  OpenPage(642);
+  Click("MonthlyCardBtn");
+  Wait(0.4);
+  EXPECT_TRUE(IsTouchable(*FindVisible("MonthlyCard/BuyBtn"))) << "It stands below many other offers.";
+  CloseAboveThePanel();
+
   OpenPage(913);
   Click("Hub/Task");
   Wait(0.3);

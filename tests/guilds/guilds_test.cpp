@@ -379,6 +379,20 @@ TEST_F(GuildLife, ChallengesThatCrossNeedOneAnswer) {
   EXPECT_FALSE(bob.LastPush(MsgType::PLAYER_CHALLENGE_CANCELED));
 }
 
+TEST_F(GuildLife, HeWaitsOnForHisAnswerWhenSomebodyElseTakesAChallengeBack) {
+  OtherClient bob(*this, "bob"), cat(*this, "cat");
+  PlayerInfoPanel::Open(bob.id);
+  Click("PlayerInfoPanel/ChallengeBtn");
+  Click("SoloChallengePanel/Btn");
+  ASSERT_TRUE(WaitFor("InChallenge"));
+  cat.SendRequest(ReqType::PLAYER_CHALLENGE, List<int32_t>{13, Me().Id, 1});
+  ASSERT_TRUE(WaitFor("SoloChallengAcceptPanel"));
+  cat.SendRequest(ReqType::PLAYER_CANCEL_CHALLENGE);
+  EXPECT_TRUE(IsTold("对方取消了对您的挑战"));
+  EXPECT_FALSE(FindVisible("SoloChallengAcceptPanel"));
+  EXPECT_TRUE(FindVisible("InChallenge"));
+}
+
 TEST_F(GuildLife, WhoIsBusyNeitherChallengesNorIsChallenged) {
   OtherClient bob(*this, "bob"), cat(*this, "cat");
   auto isSolo = List<int32_t>{13, Me().Id, 1};

@@ -135,11 +135,13 @@ TEST_F(Chat, OthersAnswerInTheLanguageOfWhatWasSaid) {
 }
 
 // Sample players keep to the same rules as others.
-TEST_F(Chat, WhoIsBlockedAnswersNoMore) {
-  constexpr int32_t kBen = LocalServer::kFirstSampleId, kCleo = kBen + 1;
+TEST_F(Chat, WhoIsAwayOrBlockedDoesNotAnswer) {
+  constexpr int32_t kBen = LocalServer::kFirstSampleId;
+  constexpr int32_t kAway = kBen + 1;
+  constexpr int32_t kBlocked = kBen + 2;
   OtherClient bob(*this, "bob");
-  EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_SHIELD, kCleo).errCode, 0);
-  for (int32_t id : {kBen, kCleo}) {
+  EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_SHIELD, kBlocked).errCode, 0);
+  for (int32_t id : {kBen, kAway, kBlocked}) {
     auto whisper = Whisper("hello");
     whisper->Sender = id;
     EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_CHAT_PRIVATE_SEND, whisper).errCode, 0);

@@ -91,7 +91,7 @@ void CharacterUnit::UpdateLevel() {
   if (IsActive()) After(0, [this] { myFreeSize->ResizeTree(); });  // once more, when the new texts have their sizes
 }
 
-// A hero whom the player lacks is grey and has a price instead of a level, unless a card lends him.
+// A hero whom the player lacks has a price. Unless a card lends him to the player, he is also grey and has no level.
 void CharacterUnit::RefreshGray() {
   if (!CharacterInfo) return;
   bool owned = Me().ExistCollection(CharacterInfo->ClassId);

@@ -371,7 +371,7 @@ bool TextBuilder::Break(float size) {
         end = poorBreakPlace;
       fits &= breakPlace != kNone;
       // A single character in the last line looks forgotten. It gets the one before it for company, or a short word.
-      if (earlierBreakPlace != kNone && IsOneLeft(end)) {
+      if (!myStyle.growing && earlierBreakPlace != kNone && IsOneLeft(end)) {
         constexpr float kShort = 8;  // times the size of the text
         float lastLine = WidthOfRest(earlierBreakPlace);
         if (lastLine <= kShort * size && !IsTooWide(lastLine)) end = earlierBreakPlace;
@@ -507,9 +507,9 @@ void TextBuilder::Place() {
 // By this number TextLayout::Of finds a layout again.
 static uint64_t HashOf(std::string_view text, const TextStyle& style) {
   uint64_t hash = std::hash<std::string_view>()(text) ^ std::hash<std::string>()(style.font) * 31;
-  int flags = static_cast<int>(style.anchor) << 8 | static_cast<int>(style.excess) << 4 |
-              static_cast<int>(style.bold) << 3 | static_cast<int>(style.italic) << 2 |
-              static_cast<int>(style.wrap) << 1 | static_cast<int>(style.tags);
+  int flags = static_cast<int>(style.anchor) << 8 | static_cast<int>(style.growing) << 6 |
+              static_cast<int>(style.excess) << 4 | static_cast<int>(style.bold) << 3 |
+              static_cast<int>(style.italic) << 2 | static_cast<int>(style.wrap) << 1 | static_cast<int>(style.tags);
   for (float value : {style.size, style.scale, style.outline, style.box.x, style.box.y, style.lineSpacing, style.fitMin,
                       style.fitMax, static_cast<float>(flags)})
     hash = (hash ^ std::bit_cast<uint32_t>(value)) * 0x9E3779B97F4A7C15ull;

@@ -30,7 +30,8 @@ struct TextStyle {
   TextExcess excess = TextExcess::Show;
   bool bold = false, italic = false;
   bool wrap = true;
-  bool tags = false;  // <b> <i> <color=> <size=> <quad>; off, the text stands as it is
+  bool growing = false;  // The player is typing it, so that no character may change its line when others follow.
+  bool tags = false;     // <b> <i> <color=> <size=> <quad>; off, the text stands as it is
   bool operator==(const TextStyle&) const = default;
 };
 

@@ -32,6 +32,7 @@ TextStyle Label::Style(Vector2 box) const {
   style.bold = bold || theme.bold;
   style.italic = italic;
   style.wrap = wrap;
+  style.growing = growing;
   style.tags = markup;
   return style;
 }

@@ -39,9 +39,10 @@ class Label : public Graphic {
   TextExcess excess = TextExcess::Show;
   bool wrap = true, bold = false, italic = false;
   float lineSpacing = 1;
-  float fitMin = 0;     // above 0: the text shrinks down to this size to fit its rectangle
-  Padding padding;      // between the rectangle and the text
-  bool markup = false;  // <b>, <color=#RRGGBB> and so on; never for what players write
+  float fitMin = 0;      // above 0: the text shrinks down to this size to fit its rectangle
+  Padding padding;       // between the rectangle and the text
+  bool markup = false;   // <b>, <color=#RRGGBB> and so on; never for what players write
+  bool growing = false;  // The player types it in an InputField, which sets this.
 
   float PreferredWidth() const;              // of the longest line, without wrapping
   float PreferredHeight(float width) const;  // wrapped to that width

@@ -36,6 +36,7 @@ InputField* InputField::Focused() { return sFocused.get(); }
 
 void InputField::Created() {
   if (myPlaceholder && !placeholder.empty()) myPlaceholder->text = placeholder;
+  if (myTyped) myTyped->growing = true;
   myCaret = text.size();
   UpdateLook();
 }

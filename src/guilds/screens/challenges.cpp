@@ -222,24 +222,32 @@ static void MsgPlayerGuildChallenge(Player&, const PlayerGuildChallengeMsg& msg)
 }
 PLAYER_PUSH(PLAYER_BE_GUILD_CHALLENGED, MsgPlayerGuildChallenge)
 
-// The challenge is over, so the player no longer waits. `why` is the key of what he reads, if there is anything to
-// tell. `window` is the one that asked the challenged player; the challenger has none to close.
-static void EndChallenge(PlayerStatus status, std::string_view why = {}, std::string_view window = {}) {
-  MeManager::Instance()->CancelPlayerStatus(status);
-  if (!WindowManager::Instance() || why.empty()) return;
-  WindowManager::Instance()->Close(window);
+// Another player has taken his challenge back. `question` is the window that asks the player about it.
+static void WithdrawChallenge(PlayerStatus status, std::string_view why, std::string_view question) {
+  auto windows = WindowManager::Instance();
+  // While the player is asked, he may also wait for the answer to a challenge of his own. That one goes on.
+  bool isAsked = windows && windows->FindOpen(question);
+  if (!isAsked) MeManager::Instance()->CancelPlayerStatus(status);
+  if (!windows) return;
+  windows->Close(question);
   Prompts::Tell(why);
 }
 
 static void MsgPlayerSoloChallengeCanceled(Player&) {
-  EndChallenge(PlayerStatus::InChallenge, "对方取消了对您的挑战", W::SOLO_CHALLENGE_ACCEPT_PANEL);
+  WithdrawChallenge(PlayerStatus::InChallenge, "对方取消了对您的挑战", W::SOLO_CHALLENGE_ACCEPT_PANEL);
 }
 PLAYER_PUSH(PLAYER_CHALLENGE_CANCELED, MsgPlayerSoloChallengeCanceled)
 
 static void MsgPlayerGuildChallengeCanceled(Player&) {
-  EndChallenge(PlayerStatus::InGuildChallenge, "对方取消了对您的战队挑战", W::GUILD_CHALLENGE_ACCEPT_PANEL);
+  WithdrawChallenge(PlayerStatus::InGuildChallenge, "对方取消了对您的战队挑战", W::GUILD_CHALLENGE_ACCEPT_PANEL);
 }
 PLAYER_PUSH(PLAYER_GUILD_CHALLENGE_CANCELED, MsgPlayerGuildChallengeCanceled)
+
+// The player's own challenge has got its answer, so he no longer waits. `why` is the key of what he reads, if anything.
+static void EndChallenge(PlayerStatus status, std::string_view why = {}) {
+  MeManager::Instance()->CancelPlayerStatus(status);
+  if (WindowManager::Instance() && !why.empty()) Prompts::Tell(why);
+}
 
 static void MsgPlayerSoloChallengeRefuse(Player&) { EndChallenge(PlayerStatus::InChallenge, "对方拒绝了你的挑战"); }
 PLAYER_PUSH(PLAYER_SOLO_CHALLENGE_REFUSE, MsgPlayerSoloChallengeRefuse)

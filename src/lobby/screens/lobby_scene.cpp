@@ -62,6 +62,7 @@ void LobbyCameraController::CloseUp() {
 
 // Flies back from the robot. A camera that never left its place is back at once.
 void LobbyCameraController::Restore() {
+  myShouldCloseUp = false;  // A flight that has waited for the camera's node isn't wanted any more.
   if (!myCloseUp) return OnRestoreEnd();
   myCloseUp = false;
   myAnimator->Play("restore_" + myCurAnimPostfix);

@@ -99,6 +99,7 @@ Routine ShopRecommendPanel::ScrollToStart() {
   constexpr float kBottom = 0;  // where the monthly cards stand
   co_await NextFrame();
   Parts::Show(myCatBtnEffect, ShowMeTheCat);
+  Layout::RebuildNow(myScroll->Content().get());  // The bottom is where the last banner ends.
   myScroll->SetNormalizedPosition({0, ShowMeTheCat ? kBottom : kTop});
   ShowMeTheCat = false;
 }
