@@ -61,6 +61,8 @@ void RoutineRun::Stop() {
 
 void RoutineRun::Free() {
   myStack.clear();
-  myWait = {Wait::Frame};               // frees its condition
-  Routine ended(std::move(myRoutine));  // frees all its variables at the end of this function
+  myWait = {Wait::Frame};  // frees its condition
+  // Frees all variables of the routine at the end of this function. One of them may stop this run again, which then
+  // finds nothing more to free.
+  Routine ended(std::move(myRoutine));
 }

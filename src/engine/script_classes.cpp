@@ -115,7 +115,8 @@ const HookEvent* FindEvent(const std::type_info& type, std::string_view name) {
 // ---- the client calls
 
 std::thread::id sScriptThread;
-const HookMethod* sNextRunsOriginal = nullptr;  // The next call of this method runs the client's code, not the script.
+// The next call of this method runs the client's own code, as a replacement has asked for that. Null for none.
+const HookMethod* sNextRunsOriginal = nullptr;
 
 // A script may replace a method for one class of components that only inherits it. The other classes that have the
 // method keep the client's own; those derived from the heir get the replacement, too.
@@ -138,8 +139,9 @@ int32_t FindScript(const HookMethod& method, void* self) {
   return method.script == kOnlyForHeirs ? 0 : method.script;
 }
 
-// Asked at each call of a method that has a replacement: whether that runs now, or the client's own code.
-bool RunsReplacement(const HookMethod& method, void* self) {
+// A method that has a replacement is called. Returns true when the replacement is to run, and false when the client's
+// own code is.
+bool BeginReplacedCall(const HookMethod& method, void* self) {
   if (std::this_thread::get_id() != sScriptThread) return false;
   if (sNextRunsOriginal != &method) return FindScript(method, self) != 0;
   sNextRunsOriginal = nullptr;  // It counted for this call alone.
@@ -614,7 +616,7 @@ int FindGlobal(lua_State* L) {
 
 void ScriptClass::Open(lua_State* L) {
   sScriptThread = std::this_thread::get_id();  // Other threads always run the client's own code.
-  Hooks::IsReplaced = ::RunsReplacement;
+  Hooks::IsReplaced = ::BeginReplacedCall;
   Hooks::RunReplacement = ::RunReplacement;
   lua_pushcfunction(L, HotFix);
   lua_setglobal(L, "hotfix");

@@ -547,7 +547,8 @@ void ScriptValues::Read(lua_State* L, int index, const HookType& type, void* add
   index = lua_absindex(L, index);
   auto* given = HandleAt<ObjectHandle>(L, index);
   bool none = lua_isnoneornil(L, index) || (given && given->IsGone());
-  // The object that the script gives, as the wanted class. Null for nil, and for an object that is gone.
+  // The object that the script gives, as the wanted class. Null for nil, and for an object that is gone. Throws when it
+  // is anything else.
   auto object = [&]() -> void* {
     void* found = none ? nullptr : ObjectAs(L, index, ScriptClass::Pointee(*type.id));
     if (!found && !none) Fail(L, index, ScriptClass::NameOf(ScriptClass::Pointee(*type.id)));

@@ -98,7 +98,7 @@ void CelebrationManager::Init() {
 
 void SellConfig::Init() { SellProductList = ReadRows<SellProductInfo>("AssetBundles/Config/" + Csv); }
 
-// Each wheel has a prize for every round, so all must have equally many.
+// Each wheel has a prize for every round, so all must have equally many. The event runs even if they don't.
 void ChargeRewardConfig::Check() const {
   size_t count = 0;  // prizes on the first wheel that has any
   for (auto& item : Rewards) {

@@ -121,6 +121,7 @@ class CelebrationNoviceTaskController : public Base {
   COMPONENT(CelebrationNoviceTaskController, CelebrationControllerBase)
 
  protected:
+  // Whether the event is also listed when the player has none of its tasks to do.
   virtual bool ShowsWithoutTasks() const { return false; }
 
  private:
@@ -280,8 +281,9 @@ bool CelebrationChargeRewardController::ShouldPopupPanel(DateTime now) {
 bool CelebrationChargeRewardController::IsRed(DateTime now) {
   auto& cfg = Config<ChargeRewardConfig>();
   auto info = StateOf<PlayerChargeRewardInfo>(*this);
-  return IsRunning(now) && (Celebration_ChargeReward::CalcProgresses(info, cfg).CanClaim() ||
-                            Celebration_ChargeReward::CanGetAnyReward2(info, cfg));
+  if (!IsRunning(now)) return false;
+  bool canClaimReward = Celebration_ChargeReward::CalcProgresses(info, cfg).CanClaim();
+  return canClaimReward || Celebration_ChargeReward::CanGetAnyReward2(info, cfg);  // Reward2 is a step's wheel.
 }
 
 class CelebrationFirstChargeController : public Base {

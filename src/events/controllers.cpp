@@ -173,7 +173,7 @@ void CelebrationTotalController::RefreshCelebrationBtnVisibility(RefreshCBtnReas
   bool show = !GetShowControllers().empty() || !NoticeManager::Instance()->GetValidLobbyNotice().empty();
   LobbyUIRoot::Instance()->myCelebrationBtn->SetActive(show);
   for (auto& controller : myControllers) controller->OnRefreshCelebrationBtnVisibility(reason);
-  OnCelNewFlagRefresh();
+  OnCelNewFlagRefresh();  // Only listed events count for the "new" mark, and these may be others now.
 }
 
 // Brings the button up to date whenever an event is listed from now on or no longer. If that is more than a day ahead,

@@ -278,7 +278,7 @@ void OperSnowBallSelectionFaction::DoOperation(int32_t celId, Callback<void(int3
 void OperSnowBallThrowBall::DoOperation(int32_t celId, int32_t x, int32_t y, int32_t count,
                                         Callback<void(const Ref<SnowBallAreaInfoResponse>&, int32_t)> cb) {
   auto refused = [=](int32_t errCode) {
-    cb(nullptr, errCode);
+    cb(nullptr, errCode);  // The window may close itself by this, before the dialog opens.
     ShowError(errCode);
     MyEventManager::OnSnowBallThrowBallResult(errCode, /*count=*/0, nullptr);
   };

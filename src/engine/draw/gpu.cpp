@@ -73,7 +73,7 @@ void Gpu::ShowPicture() {
 void Gpu::Clear(const Rect& part, const std::optional<Color>& color) {
   glScissor(static_cast<int>(part.x), static_cast<int>(part.y), static_cast<int>(part.width),
             static_cast<int>(part.height));
-  glDepthMask(true);
+  glDepthMask(true);  // Otherwise the depth would stay.
   if (color) glClearColor(color->r * color->a, color->g * color->a, color->b * color->a, color->a);
   glClear(GL_DEPTH_BUFFER_BIT | (color ? GL_COLOR_BUFFER_BIT : 0));
 }

@@ -20,6 +20,7 @@ static void Digest(uint64_t& digest, const ShaderValues& values) {
   }
 }
 
+// The indices of the sheet needn't count, as they follow from its vertices.
 static void Digest(uint64_t& digest, const Sheet& sheet) {
   for (auto& batch : sheet.batches) Digest(digest, Gpu::LastChange(batch.texture.get()));
   using Words = std::array<uint32_t, sizeof(Sheet::Vertex) / sizeof(uint32_t)>;

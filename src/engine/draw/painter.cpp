@@ -43,6 +43,8 @@ void Painter::Reset(const Matrix4& to) {
   additive = false;
 }
 
+// What is drawn may have a tint and a grey from the nodes above it, with which those of the material are combined.
+// The rest comes from the material alone.
 void Painter::Use(const Material& material) {
   if (material.HasProperty("_Color")) tint = tint * material.GetColor("_Color");
   if (material.HasProperty("_AddColor")) addedLight = material.GetColor("_AddColor");

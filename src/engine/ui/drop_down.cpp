@@ -43,6 +43,7 @@ void DropDown::UpdateLook() {
   if (caption) caption->text = options.HasIndex(value) ? options[static_cast<size_t>(value)] : Text("");
 }
 
+// With fewer options another one may be chosen now. OnValueChanged isn't raised for that: the caller can ask for Value.
 void DropDown::SetOptions(const List<Text>& texts) {
   options = texts;
   value = std::clamp(value, 0, std::max(0, options.Count() - 1));

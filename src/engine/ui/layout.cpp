@@ -30,6 +30,7 @@ bool ArrangesAnything(const Node& node) {
   return found;
 }
 
+// Children come first, as a group asks for the room that they need.
 void MeasureTree(Node& node, int axis) {
   for (auto* child : node.Children())
     if (child->IsActiveSelf() && child->rect) MeasureTree(*child, axis);

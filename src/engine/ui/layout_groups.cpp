@@ -48,8 +48,8 @@ float LayoutGroup::Aligned(int axis) const {
 
 float LayoutGroup::ContentStart(int axis, float size) const {
   // The room beside the content, which the alignment divides among both sides.
-  float left = node->rect->Size()[axis] - static_cast<float>(padding.Total(axis)) - size;
-  return static_cast<float>(padding.Start(axis)) + left * Aligned(axis);
+  float spare = node->rect->Size()[axis] - static_cast<float>(padding.Total(axis)) - size;
+  return static_cast<float>(padding.Start(axis)) + spare * Aligned(axis);
 }
 
 // ---- rows and columns

@@ -121,6 +121,7 @@ void DrawShadow(Painter& painter, const Shape& shape, const Rect& area, float ra
 void DrawGloss(Painter& painter, const Shape& shape, const Rect& area, float radius, float alpha) {
   constexpr float kRim = 3;  // units around the gloss that stay as they are
   Rect upper = Rect{area.x + kRim, area.Center().y, area.width - 2 * kRim, area.height / 2 - kRim};
+  // On average it is as strong as `gloss` says.
   Color atTop{1, 1, 1, shape.gloss * 1.6f * alpha}, atMiddle{1, 1, 1, shape.gloss * 0.4f * alpha};
   painter.Box(upper, {atTop, atMiddle, std::max(0.f, radius - kRim)});
 }
