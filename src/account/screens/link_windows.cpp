@@ -84,10 +84,12 @@ void ReconnectPanel::Created() {
 
 void ReconnectPanel::TryClose() {
   auto& links = *ConnectManager::Instance();
-  // A match needs its own link only, the lobby that to the player server.
-  bool needsGameLink = links.GameStatus != GameConnectStatus::NoneLink && !IsMatchOver();
-  if (links.GameStatus == GameConnectStatus::Success || (links.Status == ConnectStatus::Success && !needsGameLink))
-    WindowManager::Instance()->Close(WindowName::RECONNECT_PANEL);
+  // A running match needs its own link only, and all else that to the player server. GameStatus alone doesn't tell
+  // whether a match runs: between two attempts to link it again, it is NoneLink.
+  auto& game = MeManager::MainGame();
+  bool needsGameLink = game ? !game->End : links.GameStatus != GameConnectStatus::NoneLink;
+  bool isBack = needsGameLink ? links.GameStatus == GameConnectStatus::Success : links.Status == ConnectStatus::Success;
+  if (isBack) WindowManager::Instance()->Close(WindowName::RECONNECT_PANEL);
 }
 
 // Each scene's template tells which links it needs: myHandlePlayerReconnect in the lobby, myHandleGameReconnect in a
