@@ -86,8 +86,9 @@ void ReconnectPanel::TryClose() {
   auto& links = *ConnectManager::Instance();
   // A running match needs its own link only, and all else that to the player server. GameStatus alone doesn't tell
   // whether a match runs: between two attempts to link it again, it is NoneLink.
-  auto& game = MeManager::MainGame();
-  bool needsGameLink = game ? !game->End : links.GameStatus != GameConnectStatus::NoneLink;
+  bool isReplay = GamePlaybackManager::Instance()->IsGamePlayback;  // which has a match, but no link for it
+  bool isInMatch = MeManager::MainGame() && !isReplay;
+  bool needsGameLink = isInMatch ? !IsMatchOver() : links.GameStatus != GameConnectStatus::NoneLink;
   bool isBack = needsGameLink ? links.GameStatus == GameConnectStatus::Success : links.Status == ConnectStatus::Success;
   if (isBack) WindowManager::Instance()->Close(WindowName::RECONNECT_PANEL);
 }
