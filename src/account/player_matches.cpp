@@ -34,7 +34,7 @@ void Player::RecordGameData(int32_t gameClassId, const MatchResult& result) {
   record.Assistant += result.assistant;
   record.Steal += result.steal;
   record.ConWinCount = result.win ? record.ConWinCount + 1 : 0;  // wins in a row
-  // How often he has ended at each place. The winner's place is 0.
+  // How often he has ended at each place. The winner's place is 0, and only the first twelve are counted.
   if (record.RankCount.HasIndex(result.ranking)) record.RankCount[result.ranking] += 1;
   for (auto* score : {&record.GameScore, &record.WeekGameScore})
     *score = ClampTo<int32_t>(*score + int64_t{result.gameScore});

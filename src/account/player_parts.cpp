@@ -27,17 +27,20 @@ GameStyle PlayerGameStyleInfo::GetNextStyle(int32_t rank, bool rankingGame) cons
   if (PlayCount == 0) return First;
   auto style = [&](int matchIndex) { return LastGameStyle.HasIndex(matchIndex) ? LastGameStyle[matchIndex] : Normal; };
   GameStyle last = style(0);
-  bool bad = LastGameRate == GameStyleRate::Bad, good = LastGameRate == GameStyleRate::Good;
-  bool twice = last == style(1);
+  bool wasBad = LastGameRate == GameStyleRate::Bad;
+  bool wasGood = LastGameRate == GameStyleRate::Good;  // If it was neither, it was excellent.
 
   // The first matches in a mode have easier opponents, in three steps: First, Second, Third. After a good match the
-  // player goes on to the next step, after two bad ones he goes back.
+  // player goes on to the next step, and after an excellent one he skips a step. After a bad match he stays where he
+  // is, and after a second bad one he goes back.
   if (last == First || last == Second || last == Third) {
     if (PlayCount > 4) return Normal;  // Nobody is a beginner for longer than that.
-    GameStyle stepBefore = last == Third ? Second : First;
-    if (bad) return twice ? stepBefore : last;
-    if (last == First) return good ? Second : Third;
-    return last == Second && good ? Third : Normal;
+    if (wasBad) {
+      GameStyle stepBefore = last == Third ? Second : First;
+      return style(1) == last ? stepBefore : last;
+    }
+    if (last == First) return wasGood ? Second : Third;
+    return last == Second && wasGood ? Third : Normal;
   }
   // Later on, a player who has lost too many matches in a row gets easier opponents once (Compensate). Players of
   // higher ranks have to bear more losses before that.

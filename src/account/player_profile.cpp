@@ -46,6 +46,7 @@ void Player::AddImage(const Ref<ImageInfo>& image) {
 
 // The player's newest photo or spray takes the place of one that is gone or blocked. Without another photo, his icon is
 // the last of the heads that come with the client. Their files are numbered by the last three digits of their ids.
+// The server does the same in its own record, so nothing is sent.
 static void StopUsing(Player& player, const Text& fileName) {
   auto latest = [&](ImageType type, const Text& fallback) {
     auto images = player.GetPasswdImageList(type);
@@ -96,10 +97,11 @@ int32_t Player::GetImageCount(ImageType type, bool isSelfDraw) const {
       .Count();
 }
 
+// Notes a purchase, so that the player can't buy the same spray again after he has deleted it (HasBuySpray).
 void Player::AddBuySprayHistory(const Text& fileName) {
   constexpr int kKept = 100;
   if (!BuySprayHistory.contains(fileName)) BuySprayHistory.push_back(fileName);
-  // The oldest go, but for those that the player still has.
+  // The oldest go, but not those that the player still has. If these are too many, the list stays longer.
   for (size_t i = 0; i < BuySprayHistory.size() && BuySprayHistory.Count() > kKept;) {
     if (ImageURLDict.contains(BuySprayHistory[i]))
       ++i;
@@ -113,6 +115,7 @@ bool Player::HasBuySpray(const Text& fileName) const {
 
 // ---- emotions
 
+// Puts an emotion into a slot; 0 empties it. False if there is no such slot, or the player hasn't got the emotion.
 bool Player::SetCommonEmotion(int32_t index, int32_t emotionId) {
   if (!CommonEmotions.HasIndex(index) || emotionId < 0) return false;
   if (emotionId > 0) {

@@ -21,10 +21,12 @@ static void MsgPlayerGameDataUpdate(Player& player, const DoubleIntMsg& msg) {
 }
 PLAYER_PUSH(PLAYER_GAME_DATA_UPDATE, MsgPlayerGameDataUpdate)
 
+// The records of heroes and weapons come complete. A mode that isn't in the message keeps its record.
 static void MsgPlayerGameRecordDataUpdate(Player& player, const PlayerGameRecordDataMsg& msg) {
   for (auto& record : msg.PlayerGameData)
     if (record && record->GameClassId >= 1) player.DataGameRecord[record->GameClassId] = record;
-  // As on the server, the player is now seen with the hero whom he has just played.
+  // As on the server, the player is now seen with the hero whom he has just played, unless he had him on trial only.
+  // The counts are kept by looks, of which a hero has several.
   for (auto& [look, record] : msg.PlayerCharacterData) {
     auto before = player.DataCharacterRecord.Get(look);
     bool played = record && record->PlayCount > (before ? before->PlayCount : 0);

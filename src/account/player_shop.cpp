@@ -64,6 +64,7 @@ bool Player::KeepInMailList(MailState state) {
 // A mail without a state is new.
 bool Player::KeepInMailList(const Ref<MailInfo>& info) { return !info || KeepInMailList(info->State); }
 
+// Where the items in a mail count as coming from.
 DCSourceOperate Player::MailSender2SourceOperate(MailSender sender) {
   switch (sender) {
     case MailSender::System:

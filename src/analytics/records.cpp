@@ -16,6 +16,7 @@ void RegisterAnalyticsRecords() {
                   DCRedeemGiftCodeReq, DCPayStepReq, DCOperateReq, DCClickMorvesh, DCAdUserOperationReq, DCAdABTestReq,
                   DCOperateMailReq, DCQuestionnaireReq, DCChatReq, DCClickLinkReq, DCSignInReq, DCOperateShareReq,
                   DCGMBanBlockReq>();
+  // Scripts find a type by the records that have it as a member. No record has one of these two.
   RememberType(ValueTypeOf<DCDurationType>::value);
   RememberType(ValueTypeOf<DCGuildOperation>::value);
 }

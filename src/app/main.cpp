@@ -27,7 +27,8 @@ static void ChooseLanguage(const std::string& wanted) {
   auto known = [&](std::string_view language) { return std::ranges::find(languages, language) != languages.end(); };
   if (!wanted.empty() && !known(wanted))
     throw AccessError(fmt::format("--language {}: the languages are {}", wanted, fmt::join(languages, ", ")));
-  const char* defaultLanguage = std::getenv("ARENA_FIRST_LANGUAGE");  // counts as long as none is stored
+  // `play` sets it to the system's language. It counts as long as none is stored.
+  const char* defaultLanguage = std::getenv("ARENA_FIRST_LANGUAGE");
   if (!wanted.empty())
     KeyValueStore::SetText(LanguageManager::LANGUAGE, wanted);
   else if (defaultLanguage && known(defaultLanguage) && !known(KeyValueStore::GetText(LanguageManager::LANGUAGE)))

@@ -32,8 +32,9 @@ void AccountCenterPanel::Enabled() {
   After(0, [this] { myInputField->StartEditing(); });
 }
 
-// The player has typed the number of his identity card. It takes the place of the token in the publisher's answer, and
-// the server checks it.
+// The player has typed the number of his identity card. The server checks it together with his account, which only the
+// publisher's answer to a login names. So the client logs in there once more, puts the number in the place of the
+// token, and reports the result as the publisher's own user centre would.
 void AccountCenterPanel::ConfirmBtnClickHandler() {
   if (myInputField->GetText().empty()) return myBlinkTween->BeginPlay();
   OrvellSdk::Instance().Login([card = myInputField->GetText()](const Text& data) {

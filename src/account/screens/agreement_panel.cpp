@@ -30,7 +30,7 @@ void AgreementPanel::OnAgreeToggle(bool value) {
 
 void AgreementPanel::OnConFirm() {
   bool agreed = myAgreeToggle->IsOn();
-  if (agreed) {
+  if (agreed) {  // Else the button is off. But no agreement may ever be stored that the player hasn't given.
     KeyValueStore::SetInt(AgreementKey, 1);
     KeyValueStore::Save();
   }

@@ -85,6 +85,7 @@ void BindBtn::AskApp(std::string_view loginType, Ref<MySerializable> (*read)(con
     LogUtils::Debug("bind {}, code:{}", loginType, code);
     // The player has cancelled it, or this answers a login to another app that he had begun before.
     if (code != DeviceErrorCode::NONE || type != loginType) return;
+    // If the link breaks, the request is sent again. Else the player would have to log in to the other app once more.
     if (auto credentials = read(data))
       OperPlayerBind::DoOperation(type, credentials, {this, &BindBtn::OnBound}, /*retryOnce=*/true);
   };
@@ -105,6 +106,7 @@ void BindPhoneBtn::ConfirmHandler(const Text& phone, const Text& password, const
     WindowManager::Instance()->Close(PhoneVerifyPanel::DescribedName);
     OnBound();
   };
+  // If the link breaks, nothing is sent again: the window is still open, and the player can confirm once more.
   OperPlayerBind::DoOperation(Text(LoginType::PHONE), data, {this, bound}, /*retryOnce=*/false);
 }
 

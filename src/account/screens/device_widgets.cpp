@@ -75,10 +75,10 @@ void NotificationManager::OnApplicationPause(bool paused) {
   auto& player = MeManager::MainPlayer();
   if (!player) return;
   float missing = player->CalcEssencesPoolMaxValue() - player->EssencesPool();
-  int32_t anHour = player->CalcEssencesPoolSpeed();
-  if (missing <= 0 || anHour <= 0) return;
+  int32_t essencesPerHour = player->CalcEssencesPoolSpeed();
+  if (missing <= 0 || essencesPerHour <= 0) return;
   DateTime now = DateTime::Now();
-  auto wait = static_cast<int64_t>(missing / anHour * 3'600'000.0);
+  auto wait = static_cast<int64_t>(missing / essencesPerHour * 3'600'000.0);  // milliseconds
   // The device takes its own local time.
   device.NotificationMessage(LanguageManager::GetText("essences_full"), now.AddMilliseconds(now.LocalOffset() + wait));
 }

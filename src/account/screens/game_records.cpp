@@ -110,7 +110,7 @@ void GameTeamRecordItem::DataLoaded(const PlayerGameData& data) {
   Parts::SetText(MVPCount, ToText(data.MVPCount));
 }
 
-// Each label counts the matches that ended at one of its places, from MinRank to MaxRank.
+// Each label counts the matches that ended at one of its places, from MinRank to MaxRank. The winner's place is 0.
 void GameChijiRecordItem::DataLoaded(const PlayerGameData& data) {
   GameRecordItem::DataLoaded(data);
   for (size_t i = 0; i < RankCount.size(); ++i) {

@@ -41,6 +41,7 @@ class ReconnectPanelHandler : public Component {
  private:
   void TryPopupReconnectPanel();
   void WatchPlayerLinkAfterMatch();
+  void WatchSilence();
   bool myHandlePlayerReconnect = false;  // whether the scene needs the link to the player server
   bool myHandleGameReconnect = false;    // whether it needs the link to the game server
   bool myIsSilent = false;               // the game server is silent, and the panel open because of that
@@ -83,10 +84,13 @@ void ReconnectPanel::Created() {
 
 void ReconnectPanel::TryClose() {
   auto& links = *ConnectManager::Instance();
-  // A match needs its own link only, the lobby that to the player server.
-  bool needsGameLink = links.GameStatus != GameConnectStatus::NoneLink && !IsMatchOver();
-  if (links.GameStatus == GameConnectStatus::Success || (links.Status == ConnectStatus::Success && !needsGameLink))
-    WindowManager::Instance()->Close(WindowName::RECONNECT_PANEL);
+  // A running match needs its own link only, and all else that to the player server. GameStatus alone doesn't tell
+  // whether a match runs: between two attempts to link it again, it is NoneLink.
+  bool isReplay = GamePlaybackManager::Instance()->IsGamePlayback;  // which has a match, but no link for it
+  bool isInMatch = MeManager::MainGame() && !isReplay;
+  bool needsGameLink = isInMatch ? !IsMatchOver() : links.GameStatus != GameConnectStatus::NoneLink;
+  bool isBack = needsGameLink ? links.GameStatus == GameConnectStatus::Success : links.Status == ConnectStatus::Success;
+  if (isBack) WindowManager::Instance()->Close(WindowName::RECONNECT_PANEL);
 }
 
 // Each scene's template tells which links it needs: myHandlePlayerReconnect in the lobby, myHandleGameReconnect in a
@@ -114,16 +118,25 @@ void ReconnectPanelHandler::WatchPlayerLinkAfterMatch() {
 
 void ReconnectPanelHandler::EachFrame() {
   WatchPlayerLinkAfterMatch();
-  // Seconds. If the player server is gone as well, nobody will answer soon.
-  double patience = ConnectManager::Instance()->Status == ConnectStatus::Success ? 4 : 1;
-  if (!myHandleGameReconnect || ConnectManager::Instance()->GameStatus != GameConnectStatus::Success) return;
+  WatchSilence();
+}
+
+// Opens the window when the game server has been silent for too long, and closes it when the server is heard again.
+void ReconnectPanelHandler::WatchSilence() {
+  auto& links = *ConnectManager::Instance();
+  // A link that is known to be broken has opened the window by its own event.
+  if (!myHandleGameReconnect || links.GameStatus != GameConnectStatus::Success) return;
+
+  // If the player server is gone as well, nobody will answer soon.
+  double allowedSeconds = links.Status == ConnectStatus::Success ? 4 : 1;
   auto& game = MeManager::MainGame();
-  bool quiet = game && !game->End && MyTavNetwork::Instance()->GameNetwork->SecondsSinceLastMessage() > patience;
-  myQuietFrames = quiet ? myQuietFrames + 1 : 0;
-  bool silent = myQuietFrames > 2;  // after a long frame there may be much to read yet
-  if (silent == myIsSilent) return;
-  myIsSilent = silent;
-  if (silent)
+  bool isQuiet =
+      game && !game->End && MyTavNetwork::Instance()->GameNetwork->SecondsSinceLastMessage() > allowedSeconds;
+  myQuietFrames = isQuiet ? myQuietFrames + 1 : 0;
+  bool isSilent = myQuietFrames > 2;  // After a single long frame there may be much to read yet.
+  if (isSilent == myIsSilent) return;
+  myIsSilent = isSilent;
+  if (isSilent)
     TryPopupReconnectPanel();
   else
     WindowManager::Instance()->Close(WindowName::RECONNECT_PANEL);

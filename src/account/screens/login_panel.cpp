@@ -40,6 +40,18 @@ static void ShowUpdateNotice() {
 void LoginPanel::Created() { SetInstance(); }
 
 void LoginPanel::Started() {
+  SetUpButtons();
+  FollowConnections();
+
+  auto& networks = *MyTavNetwork::Instance();
+  if (networks.IsInit)
+    TavNetworkInitHandler();
+  else
+    networks.OnInit.Add(this, &LoginPanel::TavNetworkInitHandler);
+}
+
+// Hides the ways to log in until it is known which of them the player needs.
+void LoginPanel::SetUpButtons() {
   for (auto* button : {&myEnterBtn, &myOrvellLoginBtn, &myOldLoginBtn, &myQQLoginBtn, &myWxLoginBtn})
     (*button)->node->SetActive(false);
   for (auto* button : {&myQRCodeBtn, &myHelpBtn})
@@ -54,7 +66,9 @@ void LoginPanel::Started() {
   myLogoutBtn->OnClick.Add(this, &LoginPanel::LogoutBtnClickHandler);
   myEnterBtn->OnClick.Add(this, &LoginPanel::EnterBtnClickHandler);
   myViewAgreementBtn->OnClick.Add(this, &LoginPanel::ViewAgreementBtnClickHandler);
+}
 
+void LoginPanel::FollowConnections() {
   auto& connect = *ConnectManager::Instance();
   connect.OnAnyLoginFailed.Add(this, &LoginPanel::Instance_OnAnyLoginFailed);
   connect.OnLoginQueue.Add(this, &LoginPanel::Instance_OnLoginQueue);
@@ -67,14 +81,9 @@ void LoginPanel::Started() {
       ShowLoginBtn();
     });
   }
+  // Logins that the publisher's service reports by itself. Those that this screen asks for go to LoginResultHandler.
   OrvellSdk::Instance().LoginEvent.Clear();  // Two login screens would log in twice.
   OrvellSdk::Instance().LoginEvent.Add(this, &LoginPanel::OrvellLoginHandler);
-
-  auto& networks = *MyTavNetwork::Instance();
-  if (networks.IsInit)
-    TavNetworkInitHandler();
-  else
-    networks.OnInit.Add(this, &LoginPanel::TavNetworkInitHandler);
 }
 
 void LoginPanel::Destroyed() { OrvellSdk::Instance().LoginEvent.RemoveAll(this); }
@@ -151,7 +160,7 @@ void LoginPanel::TakeOver(int32_t playerId, const Text& password) {
 bool LoginPanel::TryTakeOver() {
   auto takeover = std::exchange(sTakeover, {});
   if (!takeover) return false;
-  ShowLoginBtn();
+  ShowLoginBtn();  // Also ends a login that has begun by itself, so that this one enters without "Enter".
   ShowLoginDialog();
   Link([playerId = takeover->first, password = takeover->second] {
     ConnectManager::Instance()->LoginByPlayerId(playerId, password);
@@ -195,22 +204,22 @@ void LoginPanel::ShowLoginBtnInSilence() {
   bool yyb = SDKUtils::IsYYB();
   auto& app = SDKUtils::AppIdentifier;
   // These editions of the app still have players with older logins.
-  bool old = app == "com.vantor.tumblefray" || app == "com.kmr.zanzo" || app == "com.vantor.tfy";
+  bool hasOldLogins = app == "com.vantor.tumblefray" || app == "com.kmr.zanzo" || app == "com.vantor.tfy";
   myEnterBtn->node->SetActive(false);
   myOrvellLoginBtn->node->SetActive(!yyb);
   if (SDKUtils::IsOrvell()) myOrvellLoginBtn->node->Get<LocalText>()->SetKey("Orvell账号登录");
   myWxLoginBtn->node->SetActive(yyb);
   myQQLoginBtn->node->SetActive(yyb);
-  myOldLoginBtn->node->SetActive(!yyb && old);
+  myOldLoginBtn->node->SetActive(!yyb && hasOldLogins);
 }
 
 // After a failed login the player chooses again how to log in. But if a saved login has only found no server, "Enter"
 // is enough to repeat it.
 void LoginPanel::HandleFailedLogin(int32_t errCode) {
-  bool again = myAutoLogin && (errCode == ErrCode::AAA_LINK_ERROR || errCode == ErrCode::PLAYER_LINK_ERROR ||
-                               errCode == NetCore::ErrCode::ERR_DISCONNECT);
+  bool canRepeat = myAutoLogin && (errCode == ErrCode::AAA_LINK_ERROR || errCode == ErrCode::PLAYER_LINK_ERROR ||
+                                   errCode == NetCore::ErrCode::ERR_DISCONNECT);
   myEntryDelay.Stop();
-  if (again)
+  if (canRepeat)
     HideLoginBtn();
   else
     ShowLoginBtn();
@@ -223,7 +232,7 @@ void LoginPanel::HideLoginBtn() {
   for (auto* part : {myOldLoginPanel.get(), myOrvellLoginBtn->node, myOldLoginBtn->node}) part->SetActive(false);
 }
 
-// False if the player is asked now. Once he has answered, `callback` runs, which tries again what he wanted.
+// False if the player is asked now. Once he has agreed, `callback` runs, which tries again what he wanted.
 bool LoginPanel::IsAgreed(Callback<void()> callback) {
   if (KeyValueStore::Has(AgreementPanel::AgreementKey)) return true;
   LoadAgreementPanel().Init(/*onlyView=*/false, [callback = std::move(callback)](bool) { callback(); });
@@ -304,8 +313,8 @@ void LoginPanel::OrvellLoginHandler(const Text& data) {
     return TellReason();
   }
   info->ExtData = PayUtils::DeviceData();
-  DoLogin(info->ChannalNo, info);
   MeManager::IsGuest = info->IsGuest == "1";
+  DoLogin(info->ChannalNo, info);
 }
 
 void LoginPanel::ShowLoginDialog(const Text& thirdpartyType) {
@@ -354,7 +363,9 @@ void LoginPanel::Instance_OnAnyLoginFailed(int32_t errCode, const Ref<ResponseDa
   CloseWindow(WindowName::LOGIN_DIALOG);
   switch (errCode) {
     case ErrCode::AAA_LINK_ERROR:
-      Run(LoadServers(/*thenLogin=*/false));  // Their addresses may have changed.
+      // Whoever began the login tells the player (Link, Instance_OnLoginQueueError). The servers' addresses may have
+      // changed.
+      Run(LoadServers(/*thenLogin=*/false));
       break;
     case ErrCode::AAA_FULL_UPDATE:
       ShowUpdateNotice();
@@ -363,7 +374,7 @@ void LoginPanel::Instance_OnAnyLoginFailed(int32_t errCode, const Ref<ResponseDa
       ErrUtils::ShowBanWindow(errCode, rep);
       break;
     case ErrCode::AAA_HOT_UPDATE:
-      MessageDialog::Popup(errCode, App::Quit);
+      MessageDialog::Popup(errCode, App::Quit);  // Updates are loaded when the game starts.
       break;
     case ErrCode::AAA_FORBIDDON_REGISTER:
       ConfirmDialog::Popup(LanguageManager::GetText("旧登录方式不支持注册新账号，") + "\n" +

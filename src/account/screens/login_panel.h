@@ -13,8 +13,8 @@ class MySerializable;
 
 class LoginPanel : public SceneInstance<LoginPanel> {
  public:
-  // Whether the user agreement was accepted on this device. If not, the player is asked now, and `callback` runs after
-  // he has answered, whatever he says.
+  // Whether the user agreement was accepted on this device. If not, the player is asked now, and `callback` runs once
+  // he has agreed.
   bool IsAgreed(Callback<void()> callback);
   void ShowLoginDialog(const Text& thirdpartyType = {});
   void DoLogin(const Text& loginType, const Ref<MySerializable>& authInfo);  // the type's own record of credentials
@@ -44,6 +44,8 @@ class LoginPanel : public SceneInstance<LoginPanel> {
   void EnterBtnClickHandler();
   void ViewAgreementBtnClickHandler();
 
+  void SetUpButtons();
+  void FollowConnections();
   void LoginOrvell();
   void LoginWX();
   void LoginQQ();

@@ -4,6 +4,7 @@
 #include "account/saved_logins.h"
 #include "account/screens/login_panel.h"
 #include "battle/control/me_manager.h"
+#include "core/string_util.h"
 #include "device/device_manager.h"
 #include "engine/register_component.h"
 #include "ui/windows/window_manager.h"
@@ -30,8 +31,8 @@ void OldLoginPanel::LoginFast() {
   auto info = New<FastLoginAuthInfo>();
   info->DeviceId = DeviceManager::Instance().GetDeviceId();
   LogUtils::Debug("quick login");
-  LoginScreen().DoLogin(Text(LoginType::FAST), info);
   MeManager::IsGuest = true;
+  LoginScreen().DoLogin(Text(LoginType::FAST), info);
 }
 
 // False if this device has kept no login of that type.
@@ -59,18 +60,18 @@ static void LogInWithApp(std::string_view loginType, std::function<Ref<MySeriali
     LogUtils::Debug("{} login, code:{}", loginType, code);
     auto info = code == DeviceErrorCode::NONE ? toInfo(data) : nullptr;
     if (!info) return;
-    LoginScreen().DoLogin(Text(loginType), info);
     MeManager::IsGuest = true;  // He has no account of the publisher.
+    LoginScreen().DoLogin(Text(loginType), info);
   });
 }
 
 void OldLoginPanel::LoginQQ() {
   LogInWithApp(LoginType::QQ, [](const Text& data) -> Ref<MySerializable> {  // "openId:token", and perhaps more
-    size_t colon = data.find(':');
-    if (colon == data.npos) return nullptr;
+    auto parts = StringUtil::ExplodeString(data, ":");
+    if (parts.size() < 2) return nullptr;
     auto info = New<QQLoginAuthInfo>();
-    info->OpenId = data.substr(0, colon);
-    info->Token = data.substr(colon + 1, data.find(':', colon + 1) - colon - 1);
+    info->OpenId = parts[0];
+    info->Token = parts[1];
     return info;
   });
 }

@@ -81,7 +81,7 @@ void MePlayerItemUI::DoChangeValue(int32_t value, DCSourceOperate sourceOperate)
   if (change == 0) return;
   Source source = SourceOf(sourceOperate);
   if (source.myDelay > 0) {
-    StopRoutines();
+    StopRoutines();  // An earlier change that still waits is part of this one.
     After(source.myDelay, [=, this] {
       PlayChangeEffect(change, source);
       Show(Me().GetPlayerItem(myType));  // It may have changed once more since.

@@ -36,10 +36,12 @@ static void ShowLinkError() { MessageDialog::Popup(ErrCode::AAA_LINK_ERROR); }
 
 void PhoneLoginPanel::Created() {
   myLoginBtn->OnClick.Add(this, &PhoneLoginPanel::LoginBtnClickHandler);
-  myRegisterBtn->OnClick.Add(this,
-                             [this] { Verify("phone_register", Empty, OperPhoneRegister::DoOperation, "注册成功"); });
-  myResetBtn->OnClick.Add(
-      this, [this] { Verify("reset_password", myAccount->GetText(), OperPhoneReset::DoOperation, "密码重置成功"); });
+  myRegisterBtn->OnClick.Add(this, [this] {
+    OpenVerifyPanel("phone_register", /*knownPhone=*/Empty, OperPhoneRegister::DoOperation, "注册成功");
+  });
+  myResetBtn->OnClick.Add(this, [this] {
+    OpenVerifyPanel("reset_password", myAccount->GetText(), OperPhoneReset::DoOperation, "密码重置成功");
+  });
 }
 
 void PhoneLoginPanel::OnOpen() {
@@ -63,20 +65,21 @@ void PhoneLoginPanel::Login() {
   myLink.Link([=] { ConnectManager::Instance()->Login(Text(LoginType::PHONE), info); }, ShowLinkError);
 }
 
-// Asks for a phone number, the code sent to it and a new password. When the server has taken them by `request`, they
-// stand in the fields of the login.
-void PhoneLoginPanel::Verify(std::string_view title, const Text& phone, Request request, std::string_view done) {
+// Asks for a phone number, the code sent to it and a new password, and sends them by `request`. When the server has
+// taken them, number and password stand in the fields of this window, and the player only needs to log in.
+void PhoneLoginPanel::OpenVerifyPanel(std::string_view title, const Text& knownPhone, Request request,
+                                      std::string_view doneText) {
   auto confirmed = [=, this](const Text& phone, const Text& password, const Text& code) {
     auto answered = [=, this](const Ref<ResponseData>& rep, int32_t errCode) {
       if (errCode != 0) return ShowLoginRefusal(rep, errCode);
       WindowManager::Instance()->Close(WindowName::PHONE_VERIFY_PANEL);
-      Prompts::Toast(done);
+      Prompts::Toast(doneText);
       myAccount->SetText(phone);
       myPassword->SetText(password);
     };
     myLink.Link([=, this] { request(phone, password, code, {this, answered}); }, ShowLinkError);
   };
-  WindowManager::Open<PhoneVerifyPanel>()->Init(/*isPlayerConnect=*/false, title, {this, confirmed}, phone);
+  WindowManager::Open<PhoneVerifyPanel>()->Init(/*isPlayerConnect=*/false, title, {this, confirmed}, knownPhone);
 }
 
 // ---- the number, its code and a new password

@@ -20,7 +20,7 @@ class PhoneLoginPanel : public Component {
   using Request = void (*)(const Text& phoneNo, const Text& password, const Text& code, ReplyCallback callback);
   void LoginBtnClickHandler();
   void Login();
-  void Verify(std::string_view title, const Text& phone, Request request, std::string_view done);
+  void OpenVerifyPanel(std::string_view title, const Text& knownPhone, Request request, std::string_view doneText);
   Weak<InputField> myAccount, myPassword;
   Weak<Button> myLoginBtn, myResetBtn, myRegisterBtn;
   PrelinkOperation myLink;

@@ -106,9 +106,12 @@ void PhotoAddBtn::OpenAlbum() {
     if (image.empty()) {  // On a device without an album the player is told into which file to put his picture.
       if (Text file = DeviceManager::Instance().AlbumFile(); !file.empty())
         MessageDialog::PopupEx(LanguageManager::GetText("photo_from_file", file));
-    } else if (Me().GetImageCount(ImageType::Photo) < Const::MAX_IMAGE.at(ImageType::Photo)) {
-      UploadPhoto(image);
+      return;
     }
+    // The button is hidden when all places are taken. But while the album was open, an earlier upload may have taken
+    // the last one.
+    bool hasRoom = Me().GetImageCount(ImageType::Photo) < Const::MAX_IMAGE.at(ImageType::Photo);
+    if (hasRoom) UploadPhoto(image);
   };
   DeviceManager::Instance().OpenAlbum({this, picked});
 }

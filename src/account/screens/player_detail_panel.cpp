@@ -40,7 +40,7 @@ void PlayerDetailPanel::RefreshButton() {
   auto& account = MeManager::Instance()->AccountData;
   bool isPublishersEdition = SDKUtils::IsOrvell();
   bool hasPublishersAccount = account && LoginType::IsNewLoginType(account->ThirdpartyType);
-  Parts::Show(myLogoutBtn, true);
+  Parts::Show(myLogoutBtn, true);  // in every edition, and with every account
   Parts::Show(myBindOrvellBtn, isPublishersEdition && account && !hasPublishersAccount);
   Parts::Show(myOrvellHelpBtn, isPublishersEdition);
   Parts::Show(myOrvellUserCenterBtn, isPublishersEdition && hasPublishersAccount);
@@ -49,9 +49,10 @@ void PlayerDetailPanel::RefreshButton() {
 void PlayerDetailPanel::RefreshTitleImage() {
   auto& player = MeManager::MainPlayer();
   if (!player) return;
-  auto title = CollectionManager::GetCollectionInfo(player->Title);
-  bool wears = title && player->Title != 0 && !player->FindCollectionsByType(CollectionType::Title).empty();
-  if (wears)
+  // The record can still name a title when the player has lost all that he had.
+  bool ownsTitles = !player->FindCollectionsByType(CollectionType::Title).empty();
+  bool wearsTitle = player->Title != 0 && ownsTitles;
+  if (auto title = wearsTitle ? CollectionManager::GetCollectionInfo(player->Title) : nullptr)
     myTitleImage->Init(*title);
   else
     myTitleImage->InitNoTitle();

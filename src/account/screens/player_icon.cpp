@@ -32,12 +32,13 @@ void RemoteIcon::Load() {
     };
     return storage->GetImage(myIconURL, myImageType, myWidth, myHeight, {request, loaded});
   }
-  if (auto spray = SprayManager::GetTexture(myIconURL)) {
+  if (auto spray = SprayManager::GetTexture(myIconURL)) {  // a spray that comes with the game
     Icon().texture = spray;
     Icon().uv = {0, 0, 1, 1};
     return;
   }
-  // The name can come from another player's record and be wrong. A sprite that doesn't exist isn't loaded.
+  // Else it is one of the heads that come with the client. The name can come from another player's record and be wrong.
+  // A sprite that doesn't exist isn't loaded.
   bool isKnown = ResourceManager::GetSpriteNamesFromAtlas("PlayerIcon").contains(ABUtil::LowerPath(myIconURL));
   auto sprite = isKnown ? ResourceManager::LoadSprite(myIconURL) : nullptr;
   Icon().texture = sprite ? sprite->texture : nullptr;

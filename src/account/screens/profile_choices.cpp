@@ -137,7 +137,8 @@ void EnterNamePanel::ConfirmBtnClickHandler() {
     myBlinkTween->BeginPlay();
   };
   Me().ChangeName(name, Prompts::WindowCloser(*this), {this, refused});
-  Me().ChangeGender(myGenderSelector->myGender);  // also if the name is refused
+  // This doesn't wait for the name. If that is refused, the window stays open, and the next try sends both again.
+  Me().ChangeGender(myGenderSelector->myGender);
 }
 
 void PlayerNameEditorText::Created() {

@@ -69,7 +69,9 @@ void OrvellUserCenterBtn::Created() {
 void AppReviewBtn::Created() {
   ButtonOf(*this).OnClick.Add(this, [] {
     auto& device = DeviceManager::Instance();
-    Text storeApp = SDKUtils::CanPopupReview();  // absent if no store's app takes ratings
+    // Absent if no store's app takes reviews. The lobby offers this window only if there is one, or in TapTap's
+    // edition.
+    Text storeApp = SDKUtils::CanPopupReview();
     if (SDKUtils::IsTapTap())
       OpenInBrowser(device.IsTapTapInstalled() ? kTapTapApp : kTapTapReview);
     else if (!storeApp.IsAbsent())

@@ -90,7 +90,7 @@ void PlayerTitleImage::Play(std::string_view trigger) {
   animator->SetTrigger(trigger);
 }
 
-void StrangerTitlePanel::Init(int32_t /*worn*/, const List<int32_t>& titles) {
+void StrangerTitlePanel::Init(int32_t /*wornTitle*/, const List<int32_t>& titles) {
   Collections known;
   for (int32_t id : titles)
     if (auto title = CollectionManager::GetCollectionInfo(id)) known.push_back(title);

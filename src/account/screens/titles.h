@@ -37,7 +37,7 @@ class PlayerTitleImage : public Component {
 // The list of another player's titles, on his card.
 class StrangerTitlePanel : public Component {
  public:
-  void Init(int32_t title, const List<int32_t>& titles);
+  void Init(int32_t wornTitle, const List<int32_t>& titles);  // The list doesn't mark the one that he wears.
   COMPONENT(StrangerTitlePanel, Component, myTitleImageParent, myEmpty)
 
  private:

@@ -52,7 +52,7 @@ void ActionAgent::DoAction(const Ref<BaseAction>& action) {
       // The new record may tell how it ends the running action. That one then counts as broken off.
       running->myEndInfo = FindEndInfo(*action, running->myCookie());
       EndAction(*running, /*isBreak=*/bool(running->myEndInfo), action.get());
-    } else if (byType == ActionBehaviour::Pause) {
+    } else if (byType == ActionBehaviour::Pause) {  // The rules of the subtypes know no pauses.
       PauseAction(*action, *running);
     }
   }
@@ -93,6 +93,7 @@ void ActionAgent::RefreshActions() {
     if (!entity || !handler->Actions.contains(entity)) continue;
     auto action = ActionUtils::CreateActionByEntity(entity, *this);  // also sets the record's Handler again
     if (!action) continue;
+    // The server has settled already which of these run side by side, so DoAction and its rules aren't asked.
     action->myRestored = true;
     AddAction(action);
     action->StartAction();
@@ -151,6 +152,7 @@ void ActionAgent::ClearBut(const List<MyActionType>& typeList) {
   }
 }
 
+// Breaks off all actions, also those that the end of another one starts, and forgets the records.
 void ActionAgent::ClearAction() {
   while (!IsCurrentIdle()) EndAction(*myCurrentActionList.front(), /*isBreak=*/true);
   // Records that never became an action are still there. The next refresh would start them.

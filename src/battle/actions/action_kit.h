@@ -49,7 +49,8 @@ void GiveBuff(CharacterEntity& character, const Buff& buff) {  // gives what a p
   if (buff.Hp != 0) {
     int32_t before = character.Hp();
     character.AddHp(buff.Hp, buff.ChangeHpType, buff.HpToExp);
-    if (auto object = character.ObjectAs<MyCharacter>()) object->FireCure(character.Hp() - before);
+    int32_t gained = character.Hp() - before;  // less than the buff gives if not so much was missing
+    if (auto object = character.ObjectAs<MyCharacter>()) object->FireCure(gained);
   }
   if (buff.Anger != 0) character.AddAnger(buff.Anger, /*fireAddAnger=*/true);
   if constexpr (requires { buff.Money; })

@@ -183,6 +183,22 @@ TEST_F(CutOff, TheFirstSecondsOfSilenceAreShown) {
   EXPECT_FALSE(IsOpen("ReconnectPanel"));
 }
 
+// The player server is found again between two attempts to link the match. That doesn't help a player whose match
+// stands still.
+TEST_F(CutOff, TheWindowStaysUntilTheMatchIsBack) {
+  ASSERT_TRUE(EnterMatch());
+  auto isClosed = [] { return !IsOpen("ReconnectPanel"); };
+  auto& links = *ConnectManager::Instance();
+  links.GameStatus = GameConnectStatus::NoneLink;
+  links.OnGameLinkError();
+  Wait(0.1);
+  links.OnReConnectPlayerSuccess();
+  EXPECT_FALSE(WaitUntil(isClosed, 0.3));
+  links.GameStatus = GameConnectStatus::Success;
+  links.OnReConnectGameSuccess();
+  EXPECT_TRUE(WaitUntil(isClosed, 0.3));
+}
+
 // Then he waits for the lobby, and must hear that it can't be reached.
 TEST_F(CutOff, AfterTheEndTheOtherLinkIsWatched) {
   ASSERT_TRUE(EnterMatch());
