@@ -35,10 +35,8 @@ const EventListeners::Listener* EventListeners::Walk::Next() {
   return nullptr;
 }
 
-// Drops the listeners that were found dead. One of them may have destroyed the event, so this touches only the list,
-// and only when nobody but the event and this call holds it: another call may be walking over it, too.
+// Drops the listeners that were found dead. One of them may have destroyed the event, so this touches only the list. A
+// call within another one leaves it alone: the outer call counts its way through the list.
 EventListeners::Walk::~Walk() {
-  constexpr long kEventAndThisCall = 2;
-  if (myFoundDead && myList.use_count() == kEventAndThisCall)
-    std::erase_if(*myList, [](auto& listener) { return listener.IsDead(); });
+  if (myFoundDead && myIsOutermost) std::erase_if(*myList, [](auto& listener) { return listener.IsDead(); });
 }

@@ -50,17 +50,17 @@ class EventListeners {
   void RemoveListener(const void* owner, const Operation& operation);  // of several equal ones the one added last
 
   // One call of the event. It walks over the listeners as they are at its beginning, and drops the dead ones at its
-  // end.
+  // end, unless another call walks over the same list.
   class Walk {
    public:
-    explicit Walk(const EventListeners& event) : myEvent(event), myList(event.myList) {}
+    explicit Walk(const EventListeners& event) : myList(event.myList), myIsOutermost(myList.use_count() == 2) {}
     Walk(const Walk&) = delete;
     ~Walk();
     const Listener* Next();  // null at the end
 
    private:
-    const EventListeners& myEvent;
     std::shared_ptr<List> myList;
+    bool myIsOutermost;  // Only the event and this call hold the list, so that no other call is walking over it.
     size_t myNext = 0;
     bool myFoundDead = false;
   };

@@ -59,6 +59,24 @@ TEST(Event, AListenerMayDestroyIt) {
   EXPECT_EQ(heard, "a1 ");
 }
 
+TEST(Event, ACallWithinACallMakesTheOuterOneSkipNobody) {
+  std::string heard;
+  Panel a(&heard, 'a'), b(&heard, 'b');
+  auto gone = std::make_unique<Panel>(&heard, 'g');
+  Event<int> event;
+  event.Add(gone.get(), &Panel::OnValue);
+  event.Add(&a, [&](int value) {
+    if (value == 1)
+      event(2);
+    else
+      event.Add(&a, &Panel::OnValue);  // The event gets a new list, and only the two calls hold the old one.
+  });
+  event.Add(&b, &Panel::OnValue);
+  gone.reset();
+  event(1);
+  EXPECT_EQ(heard, "b2 b1 ");
+}
+
 TEST(Event, OnlyMulActionGoesOnAfterAFailure) {
   std::string heard;
   Panel a(&heard, 'a');
