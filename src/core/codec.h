@@ -146,7 +146,9 @@ struct Codec<T> {
         return void(value = static_cast<T>(*found));
       }
     }
-    value = static_cast<T>(json.AsInteger());
+    int32_t number;
+    Codec<int32_t>::FromJson(json, number);
+    value = static_cast<T>(number);
   }
 };
 
@@ -219,8 +221,12 @@ struct Codec<List<uint8_t>> {
     else
       value = Absent;
   }
-  static Json ToJson(const List<uint8_t>& value) { return Json::Array(value.begin(), value.end()); }
+  static Json ToJson(const List<uint8_t>& value) {
+    return value.IsAbsent() ? Json() : Json::Array(value.begin(), value.end());
+  }
   static void FromJson(const Json& json, List<uint8_t>& value) {
+    value = Absent;
+    if (json.IsNull()) return;
     value = Empty;
     for (auto& item : json.AsArray()) value.push_back(static_cast<uint8_t>(item.AsInteger()));
   }
