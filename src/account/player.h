@@ -59,6 +59,7 @@ struct Player : MySerializable {
   float KeyPoolUpdateValue = 0;
   int32_t KeyPoolBuyTimes = 0;
   int64_t KeyPoolLastBuyTime = 0;
+  // How many he follows, how many follow him, and how many do both.
   int32_t FollowersCount = 0, FansCount = 0, BothFollowCount = 0;
   List<int32_t> RecentlyPlayerList = Empty;
   int32_t LikedCount = 0;

@@ -384,7 +384,9 @@ class Map {
       hash = std::hash<std::string_view>()(key);
     else
       hash = static_cast<uint64_t>(key);
-    return hash * 0x9E3779B97F4A7C15ull >> 20;  // The upper bits are the best mixed ones.
+    // An odd number without a pattern spreads neighbouring keys. The product's upper bits are the best mixed ones.
+    constexpr uint64_t kSpread = 0x9E3779B97F4A7C15;
+    return hash * kSpread >> 20;
   }
   template <class Q>
   int32_t Locate(const Q& key) const {  // the slot of a key, or -1
@@ -399,11 +401,11 @@ class Map {
     return myIndex.Find(Hash(key), [&](int32_t slot) { return mySlots[slot].entry.first == key; });
   }
   void MakeIndex() const {
-    SlotIndex index;
-    index.Make(mySlots.size());
+    SlotIndex made;
+    made.Make(mySlots.size());
     for (size_t i = 0; i < mySlots.size(); ++i)
-      if (mySlots[i].next == kUsed) index.Add(Hash(mySlots[i].entry.first), static_cast<int32_t>(i));
-    myIndex.TakeOverIfNone(index);
+      if (mySlots[i].next == kUsed) made.Add(Hash(mySlots[i].entry.first), static_cast<int32_t>(i));
+    myIndex.TakeOverIfNone(made);
   }
   // Adds a key that the map doesn't have yet.
   V& AddEntry(K key) {

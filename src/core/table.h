@@ -49,7 +49,7 @@ void ReadRows(std::string_view path, F&& use, std::string_view key = {}) {
   std::string_view optional, names;
   if constexpr (requires { Row::OptionalColumns; }) optional = Row::OptionalColumns;
   if constexpr (requires { Row::ColumnNames; }) names = Row::ColumnNames;
-  RememberType(ValueTypeOf<Row>::value);
+  RememberType(ValueTypeOf<Row>::value);  // for scripts, which find a row's members by its class's name
   RowReader reader(ValueTypeOf<Row>::value.members(), optional, names, rows[0]);
   for (auto& cells : rows) {
     if (!key.empty() && !cells.Has(key)) continue;

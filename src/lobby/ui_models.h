@@ -104,7 +104,9 @@ class ModelViewer : public Component, public IPressHandler, public IDragHandler 
 // A picture within a window of what stands on a small stage far from the scene. A ModelViewer beside it turns it.
 class ModelView : public Component {
  public:
-  Weak<UIModel> Show(int32_t classId, const Text& postfix = {});  // Replaces the model shown before. May give null.
+  // Replaces the model shown before. May give null. `postfix` names a variant of the model: "complete" is the one that
+  // heroes have on result screens.
+  Weak<UIModel> Show(int32_t classId, const Text& postfix = {});
   void Clear();
   const Weak<UIModel>& Model() const { return myModel; }
   Node& Slot();  // for other things to stand on, facing the player

@@ -18,6 +18,7 @@ CharacterCompleteInfo::CharacterCompleteInfo(const GamePlayerInfo& player, ::Gam
       PlayerId(player.PlayerId),
       CharacterInfo(GameEntityManager::GetInfo<::CharacterInfo>(player.CharacterClassId)),
       Rank(player.Rank),
+      RankScore(player.Score),
       Season(player.Season) {}
 
 CharacterCompleteInfo::CharacterCompleteInfo(const GamePlayerInfo& player, const GamePlayerData& data,

@@ -33,8 +33,9 @@ struct CharacterCompleteInfo : RefCounted {
   int32_t BallPointCount = 0, BallAssistCount = 0, BallStealCount = 0, BallOlongCount = 0;
   // Of his hero. Null if he has none.
   Ptr<const ::CharacterInfo> CharacterInfo;
-  bool Accused = false;  // the player has reported him
-  int32_t Rank = 0, GuildId = 0, Season = 0;
+  bool Accused = false;                         // the player has reported him
+  int32_t Rank = 0, RankScore = 0, Season = 0;  // as they were when the match began
+  int32_t GuildId = 0;
 };
 
 struct GameCompleteManager {

@@ -24,7 +24,7 @@ struct GamePlayerInfo : MySerializable {
   bool IsRobot = false;          // the player is a robot
   int32_t Level = 0;             // the player's level
   int32_t Rank = 0;              // the player's rank (as in the player record), copied into the result record
-  int32_t Score = 0;
+  int32_t Score = 0;             // the score behind this rank
   GameStyle Style{};
   int32_t Faction = -1;                      // the side the player fights on (0, 1, ...)
   int32_t TeamId = 0;                        // the team the player came with

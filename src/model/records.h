@@ -167,7 +167,7 @@ struct KillContributeMsg : GameMessageData {
   bool IsKiller = false;  // the receiving player made the kill (otherwise he only helped)
   bool Revenge = false;   // the receiving player was last felled by this victim
   bool KillBig = false;   // the victim had reached a high level
-  int32_t KillCount = 0;  // how many the receiving player has felled in this match
+  int32_t KillCount = 0;  // how many the receiving player has felled since he last fell himself
   RECORD(KillContributeMsg, GameMessageData, PlayerId, Hp, IsKiller, Revenge, KillBig, KillCount)
 };
 struct SetExpMsg : GameMessageData {

@@ -86,11 +86,10 @@ void CompleteCharacterItem::ShowLike(bool show) {
 void CompleteCharacterItem::HandleOnClick() {
   if (IsOwn()) return;
   PlayerInfoPanel::Open(myCharacterInfo->PlayerId, [played = myCharacterInfo](PlayerInfoPanel& card) {
-    // The card shows the player with the name, the head and the rank that he had in this match. The result doesn't tell
-    // his stars (its Score counts the points of the match), so the card has those of today.
+    // The card shows the player with the name, the head and the rank that he had in this match.
     card.OverrideName(played->Name);
     card.OverrideIcon(played->Icon);
-    card.OverrideRank(played->Rank, card.myPlayerInfo->Score, card.myPlayerInfo->Season);
+    card.OverrideRank(played->Rank, played->RankScore, played->Season);
   });
 }
 
