@@ -24,6 +24,7 @@ class WeaponPropItem : public Component {
   void ShowPartAdd(int32_t value);      // "+5": what the chosen kit would add if the weapon wore it
   void ShowPartContain(int32_t value);  // "(5)": how much of the value comes from the chosen kit, which it wears
   void HidePart();
+  void Enabled() override;
   COMPONENT(WeaponPropItem, Component, myNameText, myValueText, myAddText, myMinusText, myAnim, myChangeAnim,
             myFadeoutAnim, myFadeinAnim, myChangeTime, myFadeoutTime, myPartAnim, myPartFadeoutAnim, myPartChangeAnim,
             myPartFadeoutTime)
@@ -34,6 +35,7 @@ class WeaponPropItem : public Component {
   Label& ActiveTextField(int32_t value);  // the green label for a change for the better, or the red one
   Routine AnimateValue(int32_t from);
   Routine FadePart();
+  void HidePartTexts();
 
   Weak<Label> myNameText, myValueText, myAddText, myMinusText;
   Weak<Animator> myAnim, myPartAnim;
