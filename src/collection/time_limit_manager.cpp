@@ -13,7 +13,7 @@ constexpr DateTime kForever{std::numeric_limits<int64_t>::max()};
 ENUM(TimeLimitType, Collection)
 
 struct TimeLimitInfo {
-  TimeLimitType LimitType{};
+  TimeLimitType LimitType{};  // There is only one. A row of another type can't be read, and is left out.
   int32_t Id = 0;
   DateTime EnableTime = kAlways, DisableTime = kForever;
   DESCRIBE(TimeLimitInfo, LimitType, Id, EnableTime, DisableTime)

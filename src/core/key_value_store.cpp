@@ -46,7 +46,8 @@ struct Store {
 class LockedStore {
  public:
   LockedStore() : myStore(Get()), myLock(myStore.mutex) {
-    if (myStore.open) return;  // The first use reads the file.
+    if (myStore.open) return;
+    // This is the first use, and Open has named no other file.
     myStore.file = UserDataFolder() / "settings.json";
     myStore.Read();
   }

@@ -150,6 +150,7 @@ Ref<GSerializable> CloneRecord(const GSerializable& record) {
   return ReadBody(in);
 }
 
+// Maps and sets with the same entries in another order count as different.
 bool SameRecord(const GSerializable* a, const GSerializable* b) {
   if (a == b || !a || !b) return a == b;
   if (&a->GetClass() != &b->GetClass()) return false;

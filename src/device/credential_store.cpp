@@ -16,8 +16,8 @@ bool sUsesKeyring = false;
 const SecretSchema kSchema = {
     .name = "arena.Login", .flags = SECRET_SCHEMA_NONE, .attributes = {{"key", SECRET_SCHEMA_ATTRIBUTE_STRING}}};
 
-// The keyring is one for the whole desktop. So that clients with data folders of their own don't share their logins,
-// all but the usual folder stand in the name of what they keep.
+// The whole desktop has one keyring. A client with another data folder than the usual one adds that folder to the names
+// of its secrets, so that it has logins of its own.
 std::string NameInKeyring(std::string_view key) {
   const char* home = std::getenv("HOME");
   auto folder = UserDataFolder();

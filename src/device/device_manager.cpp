@@ -112,6 +112,7 @@ void DeviceManagerLinux::Bind(std::string_view type, ResultCallback callback) { 
 void DeviceManagerLinux::Pay(std::string_view type, std::string_view, ResultCallback callback) {
   Refuse(type, callback);
 }
+// The player reads the link, to pass it on himself. Nobody learns whether he does, so it doesn't count as shared.
 void DeviceManagerLinux::ShareURL(std::string_view channel, std::string_view /*title*/,
                                   std::string_view /*description*/, std::string_view url, std::string_view /*userData*/,
                                   ResultCallback callback) {
@@ -205,10 +206,12 @@ void DeviceManagerCallback::ShareCallback(const Text& result) {
 }
 
 void DeviceManagerCallback::PermissionCallback(const Text& result) {
-  auto parts = SplitResult(result);
-  auto allow = parts.size() == 3 ? Flag(parts[1]) : std::nullopt, reason = allow ? Flag(parts[2]) : std::nullopt;
-  if (!reason) return LogUtils::Error("a permission result can't be read: {}", result);
-  DeviceManager::Instance().FireOnPermission(parts[0], *allow, *reason);
+  auto parts = SplitResult(result);  // permission###allow###shouldShowReason
+  bool isComplete = parts.size() == 3;
+  auto allow = isComplete ? Flag(parts[1]) : std::nullopt;
+  auto shouldShowReason = isComplete ? Flag(parts[2]) : std::nullopt;
+  if (!allow || !shouldShowReason) return LogUtils::Error("a permission result can't be read: {}", result);
+  DeviceManager::Instance().FireOnPermission(parts[0], *allow, *shouldShowReason);
 }
 
 void DeviceManagerCallback::PickImageCallback(const Text& result) {

@@ -8,7 +8,8 @@ REGISTER_COMPONENT(NativePluginManager)
 
 void NativePluginManager::Created() { SetInstance(); }
 
-// For developers: writes the text to the log, and onto two labels if the scene has them.
+// For developers: writes the text to the log, and onto two labels if the scene has them. The log calls every text that
+// of a login.
 void DebugUtil::ShowMsg(const Text& data) {
   LogUtils::Info("LoginCallback success1 : {}", data);
   for (auto* name : {"showMsgText", "showMsgText2"})

@@ -114,7 +114,7 @@ void OrvellSdkCallBack::Init() {
 
 static void RaiseEvent(Event<const Text&> OrvellEvent::* which, const Text& data, std::string_view name) {
   auto& event = OrvellSdk::Instance().*which;
-  if (event.Count() == 0) return LogUtils::Info("{} object is null", name);
+  if (event.Count() == 0) return LogUtils::Info("{} object is null", name);  // Nobody listens.
   event(data);
 }
 

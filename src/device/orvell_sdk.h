@@ -73,7 +73,7 @@ class OrvellSdkDefault : public OrvellSdk {
 // Hears the results of the publisher's service, which it sends to the node "OrvellSdk".
 class OrvellSdkCallBack : public Component {
  public:
-  static void Init();
+  static void Init();  // makes that node, before the service is started
   void LoginCallBack(const Text& data);
   void PayCallBack(const Text& data);
   void LogoutCallBack(const Text& data);

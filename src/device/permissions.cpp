@@ -7,5 +7,5 @@ void ExplainMissingPermission(std::string_view subject, bool showReason) {
   Text text = LanguageManager::GetText((showReason ? "permission_reason_" : "permission_deny_") + std::string(subject));
   if (!showReason) return MessageDialog::PopupEx(text);
   auto dialog = ConfirmDialog::Popup(text, [] { DeviceManager::Instance().OpenPackageSetting(); });
-  dialog->SetConfirmText(LanguageManager::GetText("设置"));
+  dialog->SetConfirmText(LanguageManager::GetText("设置"));  // the key of "Settings"
 }

@@ -3,7 +3,7 @@
 #include "core/event.h"
 #include "engine/component.h"
 
-// Measures the way to an address with echo requests.
+// Measures the way to an address with echo requests. For templates and scripts: the client itself doesn't use it.
 class TestPing : public Component {
  public:
   Event<int32_t> OnPingComplete;  // milliseconds

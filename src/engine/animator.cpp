@@ -341,7 +341,9 @@ void Animator::EachFrame() {
   Step((realTime ? FrameTime::realDelta : FrameTime::delta) * speed);
 }
 
-// Whether a camera saw any renderer on the node or below it. Without renderers it counts as seen.
+// Whether a camera saw any renderer on the node or below it. Without renderers it counts as seen. They are
+// remembered until the table begins anew. What is hung on the model later, as a weapon, doesn't count: it is seen when
+// the model is.
 bool Animator::IsSeen() {
   if (myRenderers.empty())
     for (auto* renderer : node->GetAll<Renderer>(/*includeInactive=*/true)) myRenderers.emplace_back(renderer);

@@ -347,6 +347,20 @@ TEST_F(Collecting, WhatIsBoughtInTheShopAboveAWeaponsPageIsThereOnTheWayBack) {
   for (auto* cell : cells) EXPECT_EQ(cell->mySelectObj->IsActiveSelf(), cell->myData->Index == chosen);
 }
 
+TEST_F(Collecting, AWeaponShowsItsNewValuesThoughAPageCoveredThemMeanwhile) {
+  OpenHammer();
+  auto& page = *FindVisible("WeaponDetailPanel");
+  ClickKit("FreeKitGrid", 4001);
+  FindVisible("WearBtn")->Get<Button>()->Click();
+  FindVisible("Money/TopUpBtn")->Get<Button>()->Click();  // before the reply
+  ASSERT_TRUE(WaitFor("ShopPanel"));
+  Wait(0.5);
+  CloseWindowsAbove(&page);
+  Wait(0.3);
+  EXPECT_EQ(TextOf("PropSlot/ValueText"), "660");
+  EXPECT_FALSE(FindVisible("PropSlot/AddText"));
+}
+
 TEST_F(Collecting, FourKitsAreComposedOnceByTheirFormula) {
   OperPlayerCollectionLock::DoOperation(IndexOf(4007));
   Click("InstituteBtn");

@@ -15,8 +15,7 @@ void WeaponPropItem::Init(ViewPropType propType, int32_t value) {
   myValue = value;
   myNameText->text = LanguageManager::GetEnumName(propType);
   myValueText->text = TextOf(value);
-  Parts::Show(myAddText, false);
-  Parts::Show(myMinusText, false);
+  HidePartTexts();
 }
 
 void WeaponPropItem::ChangeValue(int32_t value) {
@@ -33,6 +32,13 @@ Routine WeaponPropItem::AnimateValue(int32_t from) {
     co_await NextFrame();
   }
   myValueText->text = TextOf(myValue);
+}
+
+// A page that covers the row ends its routines, and none begins until the row is back. It then shows at once what they
+// lead to.
+void WeaponPropItem::Enabled() {
+  myValueText->text = TextOf(myValue);
+  if (!PartVisible) HidePartTexts();
 }
 
 void WeaponPropItem::PlayChangeAnim() { Parts::Play(myAnim, myChangeAnim); }
@@ -76,6 +82,10 @@ void WeaponPropItem::HidePart() {
 
 Routine WeaponPropItem::FadePart() {
   if (myPartFadeoutTime > 0) co_await Seconds(myPartFadeoutTime);
+  HidePartTexts();
+}
+
+void WeaponPropItem::HidePartTexts() {
   Parts::Show(myAddText, false);
   Parts::Show(myMinusText, false);
 }

@@ -19,11 +19,14 @@ class WeaponPropItem : public Component {
   void ChangeValue(int32_t value);  // lets the number run to its new value
   void PlayChangeAnim();
   void PlayFadeinAnim();
-  float FadeOut();  // fades and then destroys the row; gives back how many seconds that takes
+  // Fades and then destroys the row. Gives back how many seconds that takes. It is for scripts: the list removes its
+  // rows at once.
+  float FadeOut();
   void DestroySelf() { node->Destroy(); }
   void ShowPartAdd(int32_t value);      // "+5": what the chosen kit would add if the weapon wore it
   void ShowPartContain(int32_t value);  // "(5)": how much of the value comes from the chosen kit, which it wears
   void HidePart();
+  void Enabled() override;
   COMPONENT(WeaponPropItem, Component, myNameText, myValueText, myAddText, myMinusText, myAnim, myChangeAnim,
             myFadeoutAnim, myFadeinAnim, myChangeTime, myFadeoutTime, myPartAnim, myPartFadeoutAnim, myPartChangeAnim,
             myPartFadeoutTime)
@@ -34,6 +37,7 @@ class WeaponPropItem : public Component {
   Label& ActiveTextField(int32_t value);  // the green label for a change for the better, or the red one
   Routine AnimateValue(int32_t from);
   Routine FadePart();
+  void HidePartTexts();
 
   Weak<Label> myNameText, myValueText, myAddText, myMinusText;
   Weak<Animator> myAnim, myPartAnim;
@@ -48,7 +52,9 @@ class WeaponPropStrText : public Component {
  public:
   void Show(const Text& str, bool playAnim);
   void Hide();
-  void ShowAdd(const Text& str, bool add);  // the sentence that the chosen kit would add, or take away
+  // Shows the chosen kit's sentence in place of that of the worn kits. `add` chooses the label for what that kit gives
+  // to the weapon. Only scripts use the other one, for what it takes away.
+  void ShowAdd(const Text& str, bool add);
   void HideAdd();
   COMPONENT(WeaponPropStrText, Component, myText, myAddText, myMinusText, myChangeAnim, Optional, myAnim)
 

@@ -15,7 +15,8 @@ Matrix4 operator*(const Matrix4& a, const Matrix4& b) {
 }
 
 Vector3 Matrix4::ProjectPoint(Vector3 p) const {
-  // In a perspective `w` is the distance, by which things get smaller.
+  // In a perspective `w` is the distance, by which things get smaller. Nothing can be divided by a distance
+  // of 0, but such a point has no place in the picture anyway.
   float w = m[3] * p.x + m[7] * p.y + m[11] * p.z + m[15];
   Vector3 moved = TransformDirection(p) + Position();
   return w == 1 || w == 0 ? moved : moved * (1 / w);
