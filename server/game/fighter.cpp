@@ -250,7 +250,10 @@ void Fighter::TakeBlow(const Blow& blow) {
     if (value > 0 && blow.skill.AddDamageAnger)
       self.AddAnger(Formula::GetDamageAnger(value, self.PropDict), /*fireAddAnger=*/true);
     if (IsFoeOf(source)) {
-      if (source.seat) source.seat->damageDealt += value;
+      if (source.seat) {
+        source.seat->damageDealt += value;
+        if (match.mode->MainFoe() == this) source.seat->damageToBoss += value;
+      }
       if (blow.skill.AddAttackAnger)
         source.self.AddAnger(Formula::GetAttackAnger(value, self.PropDict, source.self.PropDict),
                              /*fireAddAnger=*/true);
