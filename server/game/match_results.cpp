@@ -245,7 +245,8 @@ void Match::Finish(int32_t winFaction) {
   if (phase == Phase::Over) return;
   peace = true;
 
-  // Clients hear nothing more after this, so all must stand where the server has them.
+  // Clients hear nothing more after this, so nobody may be seen aiming, and all must stand where the server has them.
+  for (auto& seat : seats) EndMarks(seat);
   for (auto* fighter : fighters) {
     fighter->StopAtOnce();
     if (fighter->Alive() && fighter->CanBeMoved()) fighter->AnnouncePose();
