@@ -184,9 +184,9 @@ void Fighter::Step() {
 void Fighter::SendNearMounts() {
   constexpr float kReach = 2.5f;
   for (auto* other : match.fighters) {
-    // A mount has the monsters' faction while nobody rides it.
+    // Mounts of the map have the monsters' faction. Those that a skill has brought are for its caster alone.
     if (!other->info.RideInfo.CanRide || other->Faction() != kMonsterFaction) continue;
-    bool isNear = Can(Type::Ride) && Distance(other->Pos(), Pos()) < kReach;
+    bool isNear = Can(Type::Ride) && Distance(other->Pos(), Pos()) < kReach && !IsTakenByFoe(*other);
     if (isNear == nearMounts.contains(other->Id())) continue;
     if (isNear)
       nearMounts.push_back(other->Id());

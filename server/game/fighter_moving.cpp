@@ -265,11 +265,17 @@ static int32_t MarkPartner(Fighter& fighter, Fighter& partner, int32_t statusId)
   return status ? status->Cookie() : 0;
 }
 
+// Foes never share a mount.
+bool Fighter::IsTakenByFoe(const Fighter& otherMount) const {
+  return std::ranges::any_of(match.fighters, [&](auto* it) { return it->mount == &otherMount && it->IsFoeOf(*this); });
+}
+
 int32_t Fighter::Ride(Fighter& other, int32_t seatIndex, float seconds) {
   auto& settings = other.info.RideInfo;
   if (!settings.CanRide) return ErrCode::CHARACTER_CANNOT_BEEN_RIDE;
   if (seatIndex < -1 || seatIndex >= settings.SeatCount) return ErrCode::SEAT_NOT_EXIST;
   if (mount || !Can(Type::Ride)) return ErrCode::ACTION_DISCARD;
+  if (IsTakenByFoe(other)) return ErrCode::CHARACTER_CANNOT_BEEN_RIDE;
 
   // All riders of a mount share its one action, which holds their ids by seat.
   auto* ridden = other.Doing(Type::BeenRide);
