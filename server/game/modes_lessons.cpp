@@ -142,7 +142,9 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
         Follow(fighter, *leader, place, pace, /*looksAtHim=*/req.LookFollower);
         break;
       case AiStrategyType::GuideMove:
-        if (fighter.GoTo(place, pace) && req.ShouldRotate) {
+        if (!fighter.GoTo(place, pace)) {  // The fighter is there already.
+          if (req.ShouldRotate) Face(fighter, Ahead(rot));
+        } else if (req.ShouldRotate) {
           fighter.Doing(MyActionType::NavMove)->onEnd = [&fighter, rot](bool broken) {
             if (!broken) Face(fighter, Ahead(rot));
           };
