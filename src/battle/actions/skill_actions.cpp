@@ -86,14 +86,14 @@ void SkillAction::EndImpl(bool isBreak, BaseAction*) {
     if (myWeaponId < 1 && !goesOn) myCharacter->DoCd(GetSkillID());
     if (!goesOn) EndScenario(isBreak);
     if (mySkillInfo->CostEnegySpd > 0) myCharacter->myCharacterEntity()->RemoveActionProp(myCookie());
-    EndWeaponSkill(isBreak);
+    EndWeaponSkill(isBreak, goesOn);
   }
   myCharacter->myMoveAgent->ResetRotation();
 }
 
 void SkillAction::ClearOnDestroy() {
   EndScenario(/*isBreak=*/true);
-  EndWeaponSkill(/*isBreak=*/true);
+  EndWeaponSkill(/*isBreak=*/true, /*goesOn=*/false);
 }
 
 // Tells the skill in the scene that its action is over.
@@ -101,11 +101,12 @@ void SkillAction::EndScenario(bool isBreak) {
   if (mySkillScenario && !mySkillScenario->myActionEnd) mySkillScenario->NotifyEnd(/*delay=*/0, isBreak);
 }
 
-// A strike that is broken off while it winds up costs no cool-down.
-void SkillAction::EndWeaponSkill(bool isBreak) {
+// A strike that is broken off while it winds up costs no cool-down, and neither does one that `goesOn`.
+void SkillAction::EndWeaponSkill(bool isBreak, bool goesOn) {
   auto* weapon = FindObject<Weapon>(myWeaponId);
   if (!weapon) return;
-  if (!isBreak || SecondsSinceStart() > mySkillInfo->IntonateLength) weapon->DoCd(mySkillInfo->Cd);
+  bool isStruck = !isBreak || SecondsSinceStart() > mySkillInfo->IntonateLength;
+  if (isStruck && !goesOn) weapon->DoCd(mySkillInfo->Cd);
   weapon->OnSkillEnd(*this, isBreak);
 }
 

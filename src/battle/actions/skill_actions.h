@@ -25,7 +25,7 @@ class SkillAction : public CharacterAction, public IStopAngerAction {
   void PayCosts();
   void PlayVoice();
   void EndScenario(bool isBreak);
-  void EndWeaponSkill(bool isBreak);
+  void EndWeaponSkill(bool isBreak, bool goesOn);
   float myMainActionLength = 0;  // 0 once it is over
 };
 
