@@ -1,6 +1,7 @@
 #include "battle_ui/hud/attach_ui.h"
 
 #include "battle/actions/action_agent.h"
+#include "battle/actions/hide_actions.h"
 #include "battle/objects/my_character.h"
 #include "battle_ui/hud/attach_labels.h"
 #include "battle_ui/hud/game_ui_root.h"
@@ -109,7 +110,8 @@ void AttachToCharacterUI::Init(MyCharacter& character) {
   if (actions.IsCurrentDie()) FollowBody();
   for (auto& action : actions.Actions()) SetHideReason(*action, /*running=*/true);
   // A shield's bar comes later than the name; if that is hidden below a roof, the bar is as well.
-  if (auto* first = GameUIRoot::Instance()->FindTopUI(character.myEntity->Id)) myRoofHide = first->myRoofHide;
+  auto* first = GameUIRoot::Instance()->FindTopUI(character.myEntity->Id);
+  myRoofHide = first && first != this ? first->myRoofHide : RoofHideAction::HidesBarsOf(character);
   UpdateVisible();
 }
 
