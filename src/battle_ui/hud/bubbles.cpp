@@ -178,6 +178,15 @@ Routine FadingMessageUI::FadeOut() {
   node->Destroy();
 }
 
+static std::vector<AttachBtnMessageUI*> sShownHints;
+const std::vector<AttachBtnMessageUI*>& AttachBtnMessageUI::AllShown() { return sShownHints; }
+
+void AttachBtnMessageUI::Enabled() {
+  FadingMessageUI::Enabled();
+  sShownHints.push_back(this);
+}
+void AttachBtnMessageUI::Disabled() { std::erase(sShownHints, this); }
+
 void AttachBtnMessageUI::Init(const Text& message) {
   StayIfFading();  // A lesson may give the button its next hint while the last one goes.
   myText->text = message;
@@ -237,6 +246,18 @@ void KeptInFreeArea::LateFrame() {
   };
   Vector3 shift{shiftInto(low.x, high.x, area.x, area.x + area.width),
                 shiftInto(low.y, high.y, area.y, area.y + area.height), 0};
+
+  for (auto* hint : AttachBtnMessageUI::AllShown()) {
+    constexpr float kRoomForTail = 16;
+    auto hintCorners = hint->Background().rect->WorldCorners();
+    Vector3 hintLow = freeArea->ToLocal(hintCorners[0]);
+    Vector3 hintHigh = freeArea->ToLocal(hintCorners[2]);
+    Vector3 from = low + shift;
+    Vector3 to = high + shift;
+    bool isBeside = to.x < hintLow.x || from.x > hintHigh.x;
+    bool isAboveOrBelow = to.y < hintLow.y || from.y > hintHigh.y + kRoomForTail;
+    if (!isBeside && !isAboveOrBelow) shift.y += hintHigh.y + kRoomForTail - from.y;
+  }
   node->SetPosition(node->Position() + freeArea->ToWorld(shift) - freeArea->ToWorld({}));
 
   if (!myTail) return;
