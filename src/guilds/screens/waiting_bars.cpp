@@ -57,7 +57,8 @@ void TopWaitPanel::Enabled() {
   }
 }
 
-// Puts the bars where they cover neither what the player owns nor a fight's score, nor the head of a dialog.
+// Puts the bars where they cover neither what the player owns nor the score and the knock-outs of a fight, nor the head
+// of a dialog.
 void TopWaitPanel::Place() {
   if (!myUsualRect) myUsualRect = node->rect->Get();
   auto rect = *myUsualRect;
