@@ -123,14 +123,16 @@ void LobbyUIRoot::FollowMatchAndTeam() {
   ConnectManager::Instance()->OnAnyConnectGameFailed.Add(this, &LobbyUIRoot::ConnectManager_OnAnyConnectGameFailed);
   TeamManager::Instance()->OnTeamCreate.Add(this, &LobbyUIRoot::HandleOnTeamCreate);
   // The player has a match to go back to. The server tells that after the login, before or after this moment.
-  if (me.ReEnterGameClassId >= 1)
+  bool isGoingBack = me.ReEnterGameClassId >= 1;
+  if (isGoingBack)
     MyEventManager_OnReEnterGame(me.ReEnterGameClassId);
   else
     MyEventManager::OnReEnterGame.Add(this, &LobbyUIRoot::MyEventManager_OnReEnterGame);
   // The link was lost during a match, and the server names none to go back to: it has ended meanwhile.
   bool hasLostMatch = std::exchange(MySceneManager::Instance()->myHasLostMatch, false);
   if (hasLostMatch && me.ReEnterGameClassId == 0) MyEventManager_OnEnterGameFailure();
-  if (me.Team) HandleOnTeamCreate();
+  // Somebody who is on his way back would see his team for a moment only. LobbyManager shows it if he can't go back.
+  if (me.Team && !isGoingBack) HandleOnTeamCreate();
   LobbyManager::ShowUnseenFailure();
   // Once a session the player joins the chat of his guild.
   int32_t guildId = NetHooks::GuildId(me.Guild());
