@@ -26,6 +26,7 @@ class GiftCodeService : public Service {
       call.errCode = *usedCode == code ? ErrCode::GIFT_CODE_USED : ErrCode::GIFT_CODE_MUTEX;
     } else {
       saved.used[player.Id] = std::string_view(code);
+      // TellReward also gives him what it tells of.
       server->Get<NewsService>().TellReward(player.Id, gift->Collection, DCSourceOperate::Gift);
     }
     return gift->Id;

@@ -21,32 +21,12 @@ class GuildService : public Service {
  public:
   void Started() override {
     MendMembership();
-    const char* names[] = {InServersLanguage("Tumblers", "翻滚军团"), InServersLanguage("Roly Polies", "不倒翁"),
-                           InServersLanguage("Night Owls", "夜猫子"), InServersLanguage("Crab Club", "螃蟹俱乐部")};
-    const char* notices[] = {InServersLanguage("We play every night at 8.", "每晚八点开黑！"),
-                             InServersLanguage("Beginners are welcome.", "欢迎新手！"),
-                             InServersLanguage("Back after midnight.", "午夜以后见。"),
-                             InServersLanguage("Sideways to victory!", "横着走向胜利！")};
-    constexpr int32_t kMembers = 4;                                    // the members of each of these guilds
-    constexpr int32_t kFirstMember = LocalServer::kFirstSampleId + 4;  // The first four sample players are in none.
-
-    // Only on a new server. Later these guilds are there, and players' guilds come behind them.
-    for (int32_t n = saved.Guilds.Count(); n < std::ssize(names); ++n) {
-      int32_t first = kFirstMember + n * kMembers;
-      auto guild = Make(names[n], /*founder=*/server->GetPlayerToChange(first + 1));
-      guild->Icon = Format("TeamIcon/{0}", n + 2);
-      guild->JoinLimitType = static_cast<GuildJoinLimitType>(n * 2 % 3);  // Each kind is there.
-      guild->Notice = notices[n];
-      AddMember(*guild, first, Role::ViceCaptain);
-      AddMember(*guild, first + 2, Role::Member);
-      AddMember(*guild, first + 3, Role::Member);
-    }
+    FoundSampleGuilds();
 
     // Whoever still waits since the last run is admitted now.
     for (auto& [id, guild] : saved.Guilds) {
-      for (int32_t applicant : guild->Applicants)
-        if (LocalServer::IsSamplePlayer(guild->CaptainId()))
-          AdmitSoon(saved.Guilds.at(id), server->GetPlayerToChange(applicant));
+      if (!LocalServer::IsSamplePlayer(guild->CaptainId())) continue;
+      for (int32_t applicant : guild->Applicants) AdmitSoon(saved.Guilds.at(id), server->GetPlayerToChange(applicant));
     }
   }
 
@@ -227,6 +207,29 @@ class GuildService : public Service {
   } saved;
 
  private:
+  void FoundSampleGuilds() {
+    const char* names[] = {InServersLanguage("Tumblers", "翻滚军团"), InServersLanguage("Roly Polies", "不倒翁"),
+                           InServersLanguage("Night Owls", "夜猫子"), InServersLanguage("Crab Club", "螃蟹俱乐部")};
+    const char* notices[] = {InServersLanguage("We play every night at 8.", "每晚八点开黑！"),
+                             InServersLanguage("Beginners are welcome.", "欢迎新手！"),
+                             InServersLanguage("Back after midnight.", "午夜以后见。"),
+                             InServersLanguage("Sideways to victory!", "横着走向胜利！")};
+    constexpr int32_t kMembers = 4;                                    // the members of each of these guilds
+    constexpr int32_t kFirstMember = LocalServer::kFirstSampleId + 4;  // The first four sample players are in none.
+
+    // Only on a new server. Later these guilds are there, and players' guilds come behind them.
+    for (int32_t n = saved.Guilds.Count(); n < std::ssize(names); ++n) {
+      int32_t first = kFirstMember + n * kMembers;
+      auto guild = Make(names[n], /*founder=*/server->GetPlayerToChange(first + 1));
+      guild->Icon = Format("TeamIcon/{0}", n + 2);
+      guild->JoinLimitType = static_cast<GuildJoinLimitType>(n * 2 % 3);  // Each kind is there.
+      guild->Notice = notices[n];
+      AddMember(*guild, first, Role::ViceCaptain);
+      AddMember(*guild, first + 2, Role::Member);
+      AddMember(*guild, first + 3, Role::Member);
+    }
+  }
+
   // A player and his guild can contradict each other after a crash, or when one of them comes from an older copy. The
   // guild's list then counts, as far as the players agree: whom it doesn't list is free to join another, and it loses
   // members who are in another one.

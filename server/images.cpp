@@ -80,12 +80,12 @@ void SprayService::Started() {
 
   // An early version saved images without a score factor, with which they never come up on the wall.
   // `AllCount` notes that these have got theirs, which happens below.
-  bool haveAllFactors = std::exchange(saved.AllCount, true);
+  bool needFactors = !std::exchange(saved.AllCount, true);
   for (auto& entry : server->Players()) {
     auto& player = server->GetPlayerToChange(entry.first);
     AddDefaults(player);
     for (auto& image : player.GetAllImages())
-      if (!haveAllFactors && image->ScoreFactor == 0) image->ScoreFactor = 1;
+      if (needFactors && image->ScoreFactor == 0) image->ScoreFactor = 1;
   }
 }
 
@@ -113,7 +113,8 @@ void SprayService::Review(int32_t playerId) {
   myReviews[playerId] = LocalServer::Now() + kReviewTime;
 }
 
-// A file that can't be read as an image counts as blank. A missing one doesn't.
+// A file that can't be read as an image counts as blank. A missing one doesn't: it was there when the player added the
+// image, so that the server must have lost it.
 static bool IsBlank(const Text& file) {
   try {
     constexpr int kLongestSide = 1024;  // A small file can hold a picture that takes seconds to read.
@@ -151,8 +152,8 @@ void SprayService::Decide(const ImageInfo& image, ImageState verdict) const {
     server->PushTo(id, MsgType::PLAYER_SPRAY_STATE_CHANGE, msg);
   }
 
+  if (image.ImageType != ImageType::Spray) return;  // Only sprays have a deposit, and can bar their author.
   auto& author = server->GetPlayerToChange(image.PlayerId);
-  if (image.ImageType != ImageType::Spray) return;
   if (isFirstVerdict && verdict == ImageState::Pass && image.Deposit > 0)
     Credit(author, PlayerItemType::Money, image.Deposit, Source::SprayDepositBack);
   if (verdict != ImageState::Block) return;

@@ -69,8 +69,9 @@ bool RateLimit::IsReached() {
 
 WrongGuesses::WrongGuesses() : RateLimit(/*most=*/5, /*period=*/Const::SMS_TIMEOUT * 1000) {}
 
-// Whether `compare` finds the password right. Refuses who has guessed too often, before it costs anything.
-bool Logins::IsRight(const Text& identity, const std::function<bool()>& compare) {
+// Whether `compare` finds the password right. A wrong one is counted. Who has guessed too often is refused before
+// `compare` runs, as that may take its time.
+bool Logins::TryPassword(const Text& identity, const std::function<bool()>& compare) {
   if (auto* guesses = myWrongPasswords.Find(identity); guesses && guesses->IsReached())
     Refuse(ErrCode::AAA_PLAYER_BUSY, "password_too_often");
   bool isRight = compare();
@@ -137,13 +138,16 @@ void Logins::CheckOrSetPassword(const Text& identity, const Json& credentials) {
   if (TextOf(credentials, "PhoneNo").IsAbsent()) return;
   Text password = TextOf(credentials, "Password");
   auto* saved = std::as_const(Passwords).Find(identity);  // This Find only reads, so that nothing need be saved.
+  if (!saved) {
+    RequireTimeForPassword();
+    Passwords[identity] = Salted(password);
+    return;
+  }
   auto opens = [&] {
     RequireTimeForPassword();
     return Opens(password, *saved);
   };
-  if (saved) return Require(IsRight(identity, opens), ErrCode::AAA_PASSWORD_ERROR);
-  RequireTimeForPassword();
-  Passwords[identity] = Salted(password);
+  Require(TryPassword(identity, opens), ErrCode::AAA_PASSWORD_ERROR);
 }
 
 // Gives a phone its password. It gets an account when somebody logs in by it.
@@ -193,12 +197,12 @@ void Logins::ResetPassword(const Text& phone, const Text& password, const Text& 
 static constexpr const char* kStaffIdentity = "";
 
 bool Logins::IsStaffPassword(const Text& password) {
-  return IsRight(kStaffIdentity, [&] { return Same(EnctryptUtil::Md5(staffPassword), password); });
+  return TryPassword(kStaffIdentity, [&] { return Same(EnctryptUtil::Md5(staffPassword), password); });
 }
 
 // Here the password comes as it was typed, elsewhere as a digest.
 int32_t Logins::LogInAsStaff(int32_t playerId, const Text& password) {
-  Require(IsRight(kStaffIdentity, [&] { return Same(staffPassword, password); }), ErrCode::AAA_PASSWORD_ERROR);
+  Require(TryPassword(kStaffIdentity, [&] { return Same(staffPassword, password); }), ErrCode::AAA_PASSWORD_ERROR);
   Require(std::ranges::any_of(Players, [&](auto& entry) { return entry.second == playerId; }),
           ErrCode::AAA_ACCOUNT_NOT_EXIST);
   return playerId;

@@ -69,7 +69,7 @@ struct Logins {
     WrongGuesses wrongGuesses{};  // also about earlier codes
   };
   int32_t NewId();
-  bool IsRight(const Text& identity, const std::function<bool()>& compare);
+  bool TryPassword(const Text& identity, const std::function<bool()>& compare);
   void RequireTimeForPassword();
   void CheckOrSetPassword(const Text& identity, const Json& credentials);
   Map<Text, PhoneCode> myCodes = Empty;              // by phone

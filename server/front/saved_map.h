@@ -126,11 +126,11 @@ class SavedMap : public SavedRows {
   }
   // What has just been saved is saved once more the next time, as steps after a reply may still change it.
   void RowsWereSaved() override {
-    Set<K> before = std::exchange(myToSaveAgain, Empty);
-    std::swap(myToSaveAgain, myToSave);
+    Set<K> savedTwice = std::exchange(myToSaveAgain, Empty);
+    myToSaveAgain = std::exchange(myToSave, Empty);
     // Whoever still holds a record may change it at any time, so it is saved again and again.
     if constexpr (kHoldsRecords) {
-      for (auto& key : before) {
+      for (auto& key : savedTwice) {
         const V* record = myEntries.Find(key);
         if (record && *record && (*record)->IsShared()) myToSaveAgain.Add(key);
       }

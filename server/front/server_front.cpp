@@ -17,6 +17,7 @@ ServerFront::ServerFront(int port)
     : myPlayerListener([this](auto& peer, auto& msg) { Receive(peer, msg); }),
       myGameListener([this](auto& peer, auto& msg) { ReceiveForGame(peer, msg); }) {
   int gamePort = port == 0 ? 0 : port + 1;  // 0 stands for any free one.
+  // Clients can reach their match over KCP, too, but the player server only over TCP.
   if (!myPlayerListener.Listen(port, /*tcp=*/true, /*kcp=*/false) || !myGameListener.Listen(gamePort))
     throw AccessError("the port is taken: " + std::to_string(port));
 
@@ -37,9 +38,12 @@ void ServerFront::Update() {
   myPlayerListener.Update();
   myGameListener.Update();
   // Messages to and from matches can be late, as tests order a slow link by gameDelayMs.
-  for (auto* queue : {&myDelayedInput, &myDelayedOutput})
-    for (; !queue->empty() && queue->front().due <= DateTime::Now().TotalMilliseconds(); queue->pop_front())
+  for (auto* queue : {&myDelayedInput, &myDelayedOutput}) {
+    while (!queue->empty() && queue->front().due <= DateTime::Now().TotalMilliseconds()) {
       queue->front().arrive();
+      queue->pop_front();
+    }
+  }
 }
 
 // A lost message is missed after one way, asked for by a second, and sent again by a third.
@@ -50,8 +54,10 @@ void ServerFront::Delay(std::deque<DelayedMessage>& queue, std::function<void()>
 }
 
 void ServerFront::ReceiveForGame(NetPeer& peer, const NetCore::NetMessage& msg) {
-  myGameLinks.insert(&peer);
-  if (msg.msgTagType == NetCore::NetMessageType::DISCONNECTED) myGameLinks.erase(&peer);
+  if (msg.msgTagType == NetCore::NetMessageType::DISCONNECTED)
+    myGameLinks.erase(&peer);
+  else
+    myGameLinks.insert(&peer);
   bool mustWait = gameDelayMs > 0 || !myDelayedInput.empty();  // Nothing overtakes what has been delayed before.
   if (!mustWait) return Receive(peer, msg);
   Delay(myDelayedInput,
@@ -136,17 +142,16 @@ Ref<GSerializable> ServerFront::Connect(Call& call) {
 
 // Something has come over a link: a request, or the news that the link has ended.
 void ServerFront::Receive(NetPeer& peer, const NetCore::NetMessage& msg) {
-  bool isEnd = msg.msgTagType == NetCore::NetMessageType::DISCONNECTED;
-  if (isEnd)
-    myEndedLinks.erase(&peer);
-  else if (myEndedLinks.contains(&peer))
-    return;
-
   auto bound = myPlayersByLink.find(&peer);
-  int32_t playerId = bound == myPlayersByLink.end() ? 0 : bound->second;
-  if (msg.GetSign() == NetCore::TAG_SIGN::REQUEST) return AnswerRequest(peer, msg, playerId);
-  if (playerId == 0 || !isEnd) return;
+  int32_t playerId = bound == myPlayersByLink.end() ? 0 : bound->second;  // 0: nobody has logged in over it.
+  if (msg.msgTagType != NetCore::NetMessageType::DISCONNECTED) {
+    bool isRequest = msg.GetSign() == NetCore::TAG_SIGN::REQUEST;
+    if (isRequest && !myEndedLinks.contains(&peer)) AnswerRequest(peer, msg, playerId);
+    return;
+  }
 
+  myEndedLinks.erase(&peer);
+  if (playerId == 0) return;
   myPlayersByLink.erase(bound);
   auto* account = myAccounts.Find(playerId);
   // The link that has ended can also be the one to his match, or one that he has replaced by now.
@@ -159,8 +164,9 @@ void ServerFront::AnswerRequest(NetPeer& peer, const NetCore::NetMessage& msg, i
   int32_t reqType = msg.msgType();
   if (notesRequests) receivedRequests.push_back(reqType);
   Call call{std::static_pointer_cast<NetPeer>(peer.shared_from_this()), msg, playerId};
-  bool changesPlayers = !myGameLinks.contains(&peer);  // A match books its results when it ends.
-  int32_t refusal = changesPlayers ? RefusalOf(call) : 0;
+  // After a request to a match nothing is saved: the match books its results when it ends.
+  bool isToMatch = myGameLinks.contains(&peer);
+  int32_t refusal = isToMatch ? 0 : RefusalOf(call);
   auto data = refusal ? call.Fail(refusal) : Dispatch(call);
 
   int32_t tag = NetCore::Tag(msg.session, NetCore::TAG_SOURCE::SERVICE, NetCore::TAG_SIGN::REPLY);
@@ -169,7 +175,8 @@ void ServerFront::AnswerRequest(NetPeer& peer, const NetCore::NetMessage& msg, i
     for (auto& step : after) Guard(step);
   };
   // What the request has changed is saved first. So no player reads of something that a crash could still undo.
-  bool canAnswer = !changesPlayers || refusal || SaveChanges(call);
+  bool mustSave = !isToMatch && refusal == 0;
+  bool canAnswer = !mustSave || SaveChanges(call);
   if (canAnswer)
     reply();
   else
@@ -201,8 +208,26 @@ Ref<GSerializable> ServerFront::Dispatch(Call& call) {
   }
 }
 
-// Sends a reply or a push. `code` is the request's or the push's; `session` a reply's error code. Tests can order a
-// fault for the next message of a code, by MisbehaveOnce.
+// The bytes of a message, as NetPeer::SendFrame would send them but for the fault.
+static std::vector<uint8_t> FrameOf(int32_t tag, int32_t session, const GSerializable* data, ServerFront::Fault fault) {
+  WireWriter body, frame;
+  WriteBody(body, data);
+  std::vector<uint8_t> payload(body.Written().begin(), body.Written().end());
+  if (fault == ServerFront::Truncated) payload.pop_back();
+  if (fault == ServerFront::UnknownRecord) payload[0] = payload[1] = 0xff;  // the code of the record's type
+
+  auto put = [&](auto value) { frame.Append(&value, sizeof(value)); };
+  put(uint16_t{0xF0F0});  // the mark with which each frame begins
+  put(static_cast<uint16_t>(payload.size()));
+  put(tag);
+  put(session);
+  frame.Append(payload.data(), payload.size());
+  ptrdiff_t missingBytes = fault == ServerFront::CutOff ? 1 : 0;
+  return {frame.Written().begin(), frame.Written().end() - missingBytes};
+}
+
+// Sends a reply or a push. `code` is the request's or the push's. `session` is a reply's error code, which travels in
+// the frame's member of that name. Tests can order a fault for the next message of a code, by MisbehaveOnce.
 void ServerFront::Send(const Link& peer, int32_t code, int32_t tag, int32_t session, const Ref<GSerializable>& data) {
   auto* ordered = myFaults.Find(code);
   Fault fault = ordered ? std::exchange(*ordered, None) : None;
@@ -218,26 +243,14 @@ void ServerFront::Send(const Link& peer, int32_t code, int32_t tag, int32_t sess
   if (fault == Late)
     return myLate.push_back([=, this] { Send(peer, code, tag, session, data); });  // SendHeldBack runs it.
 
-  // The frame is put together by hand, so that it can be spoiled or sent later.
-  WireWriter body, frame;
-  WriteBody(body, data.get());
-  std::vector<uint8_t> payload(body.Written().begin(), body.Written().end());
-  if (fault == Truncated) payload.pop_back();
-  if (fault == UnknownRecord) payload[0] = payload[1] = 0xff;  // the code of the record's type
-  auto put = [&](auto value) { frame.Append(&value, sizeof(value)); };
-  put(uint16_t{0xF0F0});  // the mark with which each frame begins
-  put(static_cast<uint16_t>(payload.size()));
-  put(tag);
-  put(session);
-  frame.Append(payload.data(), payload.size());
-  if (fault == None) {
-    return Delay(myDelayedOutput, [peer, bytes = std::vector(frame.Written().begin(), frame.Written().end())] {
+  auto frame = FrameOf(tag, session, data.get(), fault);
+  if (fault == None) {  // The link is only slow. The record may change until the frame is sent, so it is written now.
+    return Delay(myDelayedOutput, [peer, frame] {
       ++FramedConnection::FramesOnTheWay;  // SendFrame counts its frames by itself, SendBytes doesn't.
-      peer->SendBytes(bytes);
+      peer->SendBytes(frame);
     });
   }
-  size_t missingBytes = fault == CutOff ? 1 : 0;
-  peer->SendBytes(frame.Written().first(frame.Size() - missingBytes));
+  peer->SendBytes(frame);
   if (fault == CutOff) peer->Close();
 }
 

@@ -105,7 +105,8 @@ class WebServer {
 
       for (size_t i = 0; i < clients.size(); ++i) {
         bool hasData = sockets[i + 1].revents != 0;
-        bool stays = hasData ? ReceiveFrom(clients[i]) : Clock::now() <= clients[i].until;
+        bool isServed = hasData && !ReceiveFrom(clients[i]);
+        bool stays = !isServed && Clock::now() <= clients[i].until;
         if (!stays) close(std::exchange(clients[i].socket, -1));
       }
       std::erase_if(clients, [](auto& client) { return client.socket < 0; });
@@ -165,6 +166,7 @@ class WebServer {
     std::string text = "HTTP/1.1 " + std::to_string(answer.status) +
                        " -\r\nConnection: close\r\nContent-Length: " + std::to_string(answer.body.size()) + "\r\n\r\n";
     if (request.method != "HEAD") text += answer.body.substr(0, answer.cutAfter);  // For tests the body can end early.
+    // A client that stops reading ends the first wait, and one that reads too slowly the second.
     timeval patience{kPatience.count(), 0};
     setsockopt(client, SOL_SOCKET, SO_SNDTIMEO, &patience, sizeof patience);
     auto until = Clock::now() + kPatience;

@@ -45,11 +45,12 @@ class Area : public Body {
   const Effect myEffect;
 };
 
-// For grass, roofs and smoke. Each has an action of its own, whose member `id` names the area.
+// For grass, roofs and smoke. Each has an action of its own, which lasts until the fighter leaves the area. The
+// action's member `id` names the area.
 template <class Record>
 void HideFighter(Area& area, Fighter& fighter, const Ref<Record>& record, int32_t Record::* id) {
   if (fighter.Doing(record->ActionType)) return;  // An area of this kind hides him already.
-  (*record).*id = area.Id();  // The action names the area that hides the fighter, and lasts until he leaves it.
+  (*record).*id = area.Id();
   fighter.StartAction(record).onStep = [&](float) { return area.gone || !area.Holds(fighter); };
 }
 
@@ -159,6 +160,7 @@ class Stream : public Area {
     thing.StartAction(drift).onStep = [this, &thing, drift](float seconds) {
       thing.Place(PoseAt(*drift, seconds).pos);
       if (Covers(thing.Pos())) return kGoesOn;
+      // kDone alone would end it, too, but not tell the clients where the thing lies now.
       thing.EndAction(drift->Cookie, /*broken=*/false, thing.EndInfoHere());
       return kDone;
     };
@@ -229,7 +231,8 @@ class Pit : public Area {
     thing.StartAction(fall);
     match.After(kFallTime, [this, &thing, fall] {
       if (thing.gone || !thing.FindAction(fall->Cookie)) return;
-      thing.EndSilently(Type::Fall);  // Clients show no puff for what is still falling when it goes.
+      // Clients must take it for still falling when it is removed: only then they show no puff.
+      thing.EndSilently(Type::Fall);
       match.Remove(thing);
     });
   }
@@ -320,7 +323,7 @@ class Ring : public BodyOf<ReduceRegionEntity, ReduceRegionInfo> {
 
   void Step() override {
     self.Scale = std::clamp(1 - match.SecondsSince(self.RelativeStartTime) * info.ScaleReduceSpeed, info.MinScale, 1.f);
-    bool isNewSecond = match.Now() % 1000 < ToMilliseconds(kStepTime);
+    bool isNewSecond = match.Now() % 1000 == 0;  // Every thirtieth step falls on a full second.
     if (!isNewSecond) return;
     auto& skill = SkillOf(info.OutSideSkill);
     for (auto* fighter : std::vector(match.fighters)) {
@@ -355,18 +358,19 @@ static const Info* InfoAs(int32_t classId) {
 }
 
 Body* SpawnArea(Match& match, int32_t classId, Vector3 pos, Quaternion rot) {
+  // Areas that have a class of their own.
   if (InfoAs<ReduceRegionInfo>(classId)) return &match.Add<Ring>(classId, pos, rot);
   if (auto* stream = InfoAs<DriftingRegionInfo>(classId)) return &match.Add<Stream>(classId, pos, rot, *stream);
   if (auto* smoke = InfoAs<SmokeRegionInfo>(classId)) return &match.Add<Smoke>(classId, pos, rot, *smoke);
-
   if (auto* grass = InfoAs<GrassInfo>(classId)) return &match.Add<Grass>(classId, pos, rot, *grass);
   if (auto* pit = InfoAs<FallRegionInfo>(classId)) return &match.Add<Pit>(classId, pos, rot, *pit);
   if (auto* lever = InfoAs<OperateSkillInfo>(classId)) return &match.Add<Lever>(classId, pos, rot, *lever);
+  if (auto* roof = InfoAs<RoofRegionInfo>(classId)) return &match.Add<Roof>(classId, pos, rot, *roof);
 
+  // Plain ones, which differ in their effect only.
   auto add = [&](const Area::Shapes& shapes, const Area::Effect& effect) -> Area* {
     return &match.Add<Area>(classId, pos, rot, shapes, effect);
   };
-  if (auto* roof = InfoAs<RoofRegionInfo>(classId)) return &match.Add<Roof>(classId, pos, rot, *roof);
   if (auto* portal = InfoAs<PortalInfo>(classId)) return add({portal->PhyInfo}, EnterPortal(*portal));
   if (auto* bin = InfoAs<GarbageInfo>(classId)) return add({bin->PhyInfo}, TakeWeapon);
   return nullptr;

@@ -29,7 +29,7 @@ int32_t Blow::DamageOrCure(const PropMap& target) const {
   if (hit.HitType == HitType::Status) return 0;  // Such a step only gives its statuses.
 
   int32_t base = hit.OverrideAttackValue > 0 ? hit.OverrideAttackValue : skill.AttackValue;
-  base = static_cast<int32_t>(static_cast<float>(base) * hit.Percent);
+  base = static_cast<int32_t>(static_cast<float>(base) * hit.Percent);  // In spite of its name it is a share.
   auto props = Props();
   // With some kits, faster bullets hit harder. This raises the attack in `props`.
   if (skill.SkillType == SkillType::Gun) Formula::GUN_ATTACK_SCALE_BY_BULLET_SPEED_SCALE(props);
@@ -61,8 +61,8 @@ static std::vector<Body*> BodiesWithin(const Blow& blow, const HitInfoPhy& step,
                                        const std::vector<Body*>* spared) {
   std::vector<Body*> found;
   for (auto* body : blow.source.match.targets) {
-    float radius = IsFor(step, blow.source, *body) ? body->HitRadius() : 0;
-    if (radius <= 0 || !Touches(*step.PhyInfo, origin, rot, body->Pos(), radius, blow.range * blow.size)) continue;
+    if (!IsFor(step, blow.source, *body) || !body->CanBeHit()) continue;
+    if (!Touches(*step.PhyInfo, origin, rot, body->Pos(), body->HitRadius(), blow.range * blow.size)) continue;
     if (spared && std::ranges::find(*spared, body) != spared->end()) continue;
     found.push_back(body);
   }

@@ -34,7 +34,7 @@ Ref<ActionEntity> NewAction(int32_t actionId) {
   auto* type = kind ? ClassInfo::Find(kind->AsString() + "ActionEntity", ClassOf<ActionEntity>()) : nullptr;
   if (!type) throw AccessError("no action has the id " + std::to_string(actionId));
   auto action = Ref<GSerializable>(static_cast<GSerializable*>(type->create())).As<ActionEntity>();
-  MembersFromJson(*entry->Find("Record"), type->Members(), action.get());
+  if (auto* record = entry->Find("Record")) MembersFromJson(*record, type->Members(), action.get());
   action->ActionId = actionId;
   return action;
 }
@@ -123,16 +123,18 @@ static bool HasRule(const Action& running, MyActionType type, MySubActionType su
 
 Action& Body::StartAction(const Ref<ActionEntity>& record, float seconds) {
   // End the running actions that exclude the new one. Clients do the same by themselves, but take each for complete
-  // unless EndInfoList names it. We name those that had time left, except when only the end of a skill was left.
+  // unless EndInfoList names it. We name those that had time left, except when only the end of a skill was left. An
+  // endless one has no time that could be left: clients take it for complete, while here its onEnd hears `broken`.
   using enum ActionBehaviour;
   auto rulesThatEndIt = {Immediate, Discard, Merge};  // By all others both may run.
   for (auto& running : std::vector(myActions)) {      // a copy, as RemoveAction changes the list
     if (running->over || !HasRule(*running, record->ActionType, record->SubActionType, rulesThatEndIt)) continue;
     bool isEndOfSkill = running->Type() == MyActionType::SkillEnd || running->Type() == MyActionType::MovableSkillEnd;
-    if (running->until > match.Now() && !isEndOfSkill)
+    bool hasTimeLeft = running->until > match.Now();
+    bool isEndless = running->until < 0;
+    if (hasTimeLeft && !isEndOfSkill)
       record->EndInfoList.push_back(Filled<ActionEndInfo>([&](auto& end) { end.Cookie = running->Cookie(); }));
-    bool isCutShort = running->until < 0 || match.Now() < running->until;  // An endless one always is.
-    RemoveAction(*running, /*broken=*/isCutShort);
+    RemoveAction(*running, /*broken=*/hasTimeLeft || isEndless);
   }
 
   record->Cookie = match.NewId();
@@ -164,8 +166,8 @@ void Body::EndAction(int32_t cookie, bool broken, Ref<ActionEndInfo> info) {
   auto* action = FindAction(cookie);
   if (!action) return;
   if (!info) info = New<ActionEndInfo>();
-  info->Cookie = cookie;
-  if (!action->told) {  // EndAll tells of all its actions by one message.
+  info->Cookie = cookie;  // Announce writes the record at once, so a caller can use it for several actions.
+  if (!action->told) {    // EndAll tells of all its actions by one message.
     match.Announce<ActionEndMsg>(MsgType::GAME_ACTION_END, [&](auto& msg) {
       msg.EntityId = Id();
       msg.EndInfo = info;

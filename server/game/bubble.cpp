@@ -11,7 +11,7 @@ namespace sim {
 // Some bubbles grow in front of the caster for a while (ScaleTime) before they fly.
 void Bubble::Begin(const StInfoShootBubble& step, float scale, const PropMap& props) {
   myProps = props;
-  self.Scale = scale;  // For clients that come later. The others see it grow.
+  self.Scale = scale;  // its full size, for clients that come later; the others see it grow
   if (step.ScaleTime <= 0) return Fly(step);
 
   StartAction<BubbleScaleActionEntity>([&](auto& it) {
@@ -38,16 +38,19 @@ void Bubble::Fly(const StInfoShootBubble& step) {
     it.Acceleration = step.Acceleration * self.Scale;
     it.AccelerateTime = step.AccelerateTime;
     it.Duration = step.FlyTime;
-    // Up to the first wall, seen from the caster: the bubble may have begun behind it. Who blows along a wall touches
-    // that one, so the bubble always flies a little.
+    // The bubble may have begun behind a wall already. So the first wall is looked for from the caster's place. If he
+    // leans against one, that is found at his feet, and the bubble flies as far as it is away from him.
     it.Dist = Distance(Pos(), match.ground.Reach(from, Pos() + Ahead(Rot()) * (it.Speed * step.FlyTime)));
   });
   StartAction(flight).onStep = [this, flight](float seconds) {
     auto pose = PoseAt(*flight, seconds);
     Place(pose.pos);
     if (TryTrap()) return kDone;
-    if (pose.over) match.After(0, [this] { Rest(); });  // once this action has ended
-    return pose.over;
+    if (!pose.over) return kGoesOn;
+    match.After(0, [this] {  // once this action has ended
+      if (!gone) Rest();
+    });
+    return kDone;
   };
 }
 

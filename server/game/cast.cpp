@@ -33,6 +33,19 @@ Cast::Cast(Match& match, Fighter& caster, const SkillInfo& skill, Vector3 target
 
 // ---- the caster's action
 
+// The type of the caster's action once the main part of a skill is over. Other actions may then cut the rest short.
+static Type TypeAfterMainPart(Type type) {
+  switch (type) {
+    case Type::MovableSkill:
+    case Type::ForceMovableSkill:
+      return Type::MovableSkillEnd;
+    case Type::PreParalMovableSkill:
+      return Type::ParalSkill;
+    default:
+      return Type::SkillEnd;
+  }
+}
+
 void Cast::Begin() {
   myIsAct = true;
   auto& action = myCaster.StartAction<SkillActionEntity>(
@@ -47,17 +60,9 @@ void Cast::Begin() {
   myActionCookie = action.Cookie();
   action.onEnd = [this](bool broken) { ActionEnded(broken); };
 
-  // After its main part the action changes its type, so that other actions may cut the rest short.
   action.onStep = [this, record = action.record](float seconds) {
     bool isAllMainPart = info.MainActionLength <= 0;
-    if (isAllMainPart || seconds < info.MainActionLength) return kGoesOn;
-    bool isMovable = info.ActionType == Type::MovableSkill || info.ActionType == Type::ForceMovableSkill;
-    if (isMovable)
-      record->ActionType = Type::MovableSkillEnd;
-    else if (info.ActionType == Type::PreParalMovableSkill)
-      record->ActionType = Type::ParalSkill;
-    else
-      record->ActionType = Type::SkillEnd;
+    if (!isAllMainPart && seconds >= info.MainActionLength) record->ActionType = TypeAfterMainPart(info.ActionType);
     return kGoesOn;
   };
 
@@ -74,6 +79,8 @@ void Cast::ActionEnded(bool broken) {
   // Layers of properties that belonged to it: that of the energy, and that of a charge, which has the negative cookie.
   for (int32_t layer : {myActionCookie, -myActionCookie}) myCaster.self.RemoveActionProp(layer);
   myActionCookie = 0;
+  // At once, as the next step may find that of a new charge there.
+  if (myAwaitsRelease) myWeapon->onAttackRelease = nullptr;
 
   // When it is cut short late, most of it is done, and its other steps go on.
   float seconds = match.SecondsSince(self.RelativeStartTime);
@@ -85,7 +92,7 @@ void Cast::ActionEnded(bool broken) {
     bool windsUp = seconds <= info.IntonateLength;
     if (!broken || !windsUp) myWeapon->StartCoolDown(info.Cd);
     myWeapon->ReloadIfEmpty();
-  } else if (info.Cd > 0) {
+  } else if (info.Cd > 0) {  // A hero's own skill must cool down however it has ended.
     myCaster.self.LastSkillTimeDict[ClassId()] = match.Now();
   }
   myCaster.EndAction(myMoveCookie, /*broken=*/true, myCaster.EndInfoHere());  // such as a dash
@@ -137,15 +144,14 @@ float Cast::Threat(const Fighter& fighter) const {
 // ---- its steps
 
 void Cast::Step() {
-  // Effects on the clients need the entity for a moment after the end, unless the skill was broken off.
-  constexpr float kFadeTime = 0.6f;
   LetRobotAim();
   auto& steps = info.TriggerList;
-  // A skill that the caster does himself ends with his life, and when he loses the weapon for it.
-  bool isUnfinished = myActionCookie != 0 || myNextStep < steps.size();
-  bool isDisarmed = myIsAct && isUnfinished && myWeapon && myWeapon->owner != &myCaster;
-  if ((myIsAct && !myCaster.Alive()) || isDisarmed) myBroken = true;
-  if (myBroken) myNextStep = steps.size();
+  if (myIsAct) {  // A skill that the caster does himself ends with his life, and when he loses the weapon for it.
+    bool isUnfinished = myActionCookie != 0 || myNextStep < steps.size();
+    bool isDisarmed = myWeapon && myWeapon->owner != &myCaster;
+    if (!myCaster.Alive() || (isUnfinished && isDisarmed)) myBroken = true;
+  }
+  if (myBroken) myNextStep = steps.size();  // No other step begins.
 
   // The skill's own time. Steps begin and go on by it, so that a fast skill has all of them sooner.
   float time = match.SecondsSince(self.RelativeStartTime) * self.Speed;
@@ -157,10 +163,15 @@ void Cast::Step() {
     return isDone;
   });
 
-  if (myActionCookie != 0 || !myRuns.empty() || myNextStep < steps.size())
+  bool isBusy = myActionCookie != 0 || !myRuns.empty() || myNextStep < steps.size();
+  if (isBusy) {
     myBusyTime = match.Now();
-  else if (match.SecondsSince(myBusyTime) > (myBroken ? 0 : kFadeTime + info.SkillExtLength))
-    match.Remove(*this);
+    return;
+  }
+  // Effects on the clients need the entity for a moment after the end, unless the skill was broken off.
+  constexpr float kFadeTime = 0.6f;
+  float keepTime = myBroken ? 0 : kFadeTime + info.SkillExtLength;
+  if (match.SecondsSince(myBusyTime) > keepTime) match.Remove(*this);
 }
 
 void Cast::StartDueSteps(float time) {

@@ -26,7 +26,8 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
   void Steer(Vector3 target);  // Moves the target while the skill runs, as far as the skill lets it.
   bool IsKept() const override { return false; }
   // The radius around its target within which this fighter will be hit, as the mark on the ground warns him; 0 if he
-  // won't be. Robots step out of it.
+  // won't be. Robots step out of it. A step that has begun doesn't count any more, not even while its shot is in the
+  // air.
   float Threat(const Fighter& fighter) const;
 
  private:
@@ -88,7 +89,8 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
   int32_t myMoveCookie = 0;
   bool myIsAct = false;  // The caster does it himself, and must live for it. What he has set off goes on without him.
   bool myBroken = false;
-  size_t myNextStep = 0;  // the index of the next step; they stand in the order of their times
+  bool myAwaitsRelease = false;  // The weapon's onAttackRelease belongs to this cast, until its action is over.
+  size_t myNextStep = 0;         // the index of the next step; they stand in the order of their times
   std::vector<std::pair<float, RunningStep>> myRuns;  // with the time at which each has begun
   int32_t myBusyTime = 0;                             // when a step of the skill last went on
   int32_t myAimTime = 0;                              // when a robot last moved the target

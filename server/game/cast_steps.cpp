@@ -148,29 +148,34 @@ static bool HasRoom(const WeaponBody* net) {
 }
 static bool CanNet(const WeaponBody* net, const WeaponBody& weapon) { return HasRoom(net) && !weapon.info.CanNotCatch; }
 
-// Catches the first loose weapon or foe within its shape. From a foe who can't be held, a net takes the weapon. In
-// peace the swing stops at a foe, too, but catches nothing.
+// Catches a foe, with a net or by hand (null). From a foe who can't be held, a net takes the weapon.
+static void CatchOrDisarm(Fighter& caster, Fighter& foe, WeaponBody* net) {
+  bool isCaught = caster.Catch(foe, net) == 0;  // else an error code
+  if (!isCaught && !foe.Evades() && foe.weapon && CanNet(net, *foe.weapon)) net->Catch(*foe.weapon);
+}
+
+// Catches the first that comes within its shape: with a net a loose weapon, else a foe. In peace the swing stops at a
+// foe, too, but catches nothing.
 Cast::RunningStep Cast::Grab(const HitInfoPhy& step, const Blow& blow) {
   return [this, &step, blow](float time) {
     if (myBroken) return kDone;
-    WeaponBody* weapon = nullptr;
-    if (!match.peace)
-      for (auto* loose : LooseWeapons(step, blow))
-        if (!weapon && CanNet(myWeapon.get(), *loose)) weapon = loose;
-    auto struck = weapon ? std::vector<Body*>() : Strike(blow, myCaster.Pos(), Rot());
-    if (!weapon && struck.empty()) {
+    auto loose = match.peace ? std::vector<WeaponBody*>() : LooseWeapons(step, blow);
+    auto weapon = std::ranges::find_if(loose, [&](auto* other) { return CanNet(myWeapon.get(), *other); });
+    if (weapon != loose.end()) {
+      myCaster.EndAction(myActionCookie, /*broken=*/false);  // The swing stops at the first that it meets.
+      myWeapon->Catch(**weapon);
+      return kDone;
+    }
+
+    auto struck = Strike(blow, myCaster.Pos(), Rot());
+    if (struck.empty()) {
       if (time < step.Duration) return kGoesOn;
       TellWhyNetIsEmpty(step, blow);
       return kDone;
     }
-
-    myCaster.EndAction(myActionCookie, /*broken=*/false);  // The swing stops at the first that it meets.
-    auto* foe = weapon || match.peace ? nullptr : dynamic_cast<Fighter*>(struck[0]);
-    if (foe) {
-      bool holds = myCaster.Catch(*foe, myWeapon.get()) == 0;
-      if (!holds && !foe->Evades() && foe->weapon && CanNet(myWeapon.get(), *foe->weapon)) weapon = foe->weapon;
-    }
-    if (weapon) myWeapon->Catch(*weapon);
+    myCaster.EndAction(myActionCookie, /*broken=*/false);
+    auto* foe = dynamic_cast<Fighter*>(struck[0]);
+    if (foe && !match.peace) CatchOrDisarm(myCaster, *foe, myWeapon.get());
     return kDone;
   };
 }
@@ -200,7 +205,7 @@ void Cast::TellWhyNetIsEmpty(const HitInfoPhy& step, const Blow& blow) {
                }));
 }
 
-// ---- what flies
+// ---- what flies. Shots and arrows fly on when the caster is interrupted, so they don't ask for myBroken
 
 // The shot flies straight ahead, up to a wall. Portals let it through.
 Cast::RunningStep Cast::Shoot(const HitInfoTrack& step, const Blow& shot) {
@@ -347,6 +352,7 @@ Cast::RunningStep Cast::HurlFireball(const StInfoHuoqiu& step) {
         it.StartScale = step.MaxScale;
         it.TargetPos = self.TargetPos;
         constexpr float kLeastLength = 0.1f;  // A flight without a length would have no speed.
+        // The ball comes down from over his head, so its height counts, which Distance() leaves out.
         it.Speed = std::max(kLeastLength, Vector3::Distance(it.StartPos, it.TargetPos)) / step.FlyTime * self.Speed;
       });
       ball.StartAction(flight);
@@ -368,7 +374,8 @@ void Cast::SendBubble(const StInfoShootBubble& step) {
 
 // ---- a part of the weapon flies out and comes back
 
-// The part flies from this place back into the weapon.
+// The part flies from this place back into the weapon. By the rules of state_mutex_weapon.csv, this ends what it did
+// before.
 void Cast::BringPartBack(const HitInfoWeaponPart& step, Vector3 from) {
   myWeapon->StartAction<WeaponPartBackActionEntity>(
       [&](auto& it) {
@@ -426,7 +433,7 @@ Cast::RunningStep Cast::SendPart(const HitInfoWeaponPart& step, const Blow& blow
 
 // The part sticks in the wall, and its owner comes to it.
 void Cast::PullCaster(const HitInfoWeaponPartPull2& step, Vector3 hook) {
-  constexpr float kStopsBefore = 0.6f;
+  constexpr float kStopsBefore = 0.6f;  // metres from the wall
   myWeapon->StartAction<WeaponPartFixedActionEntity>([&](auto& it) {
     it.FixedPos = hook;
     it.FixedRot = Rot();
@@ -446,7 +453,7 @@ void Cast::PullCaster(const HitInfoWeaponPartPull2& step, Vector3 hook) {
 
 // A fighter comes along with the weapon's part, up to the caster's feet, where it soon lets go of him.
 void Cast::Reel(Fighter& caught, int32_t actionId, float speed) {
-  constexpr float kStopsBefore = 1.2f;
+  constexpr float kStopsBefore = 1.2f;  // metres from the caster
   if (match.peace || !caught.Alive() || !caught.info.CanBePicked || !caught.CanBeMoved() || caught.Evades()) return;
   auto hold = NewAction(actionId).As<CatchedByWeaponPartActionEntity>();
   if (!hold) throw AccessError("a weapon's part can't catch by the action " + std::to_string(actionId));
@@ -531,7 +538,8 @@ Cast::RunningStep Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blo
     constexpr float kSecondsBetweenCures = 0.5f;
     if (time < flightTime && !myBroken) return kGoesOn;
     bool isArmed = myWeapon->owner == &myCaster;
-    bool hasJustArrived = arrivalTime < 0;  // This also holds for a part that is broken off on its way.
+    // A part that is broken off on its way counts as arrived, too. All that begins here then ends below at once.
+    bool hasJustArrived = arrivalTime < 0;
     if (hasJustArrived) {
       if (!isArmed) {  // The caster has lost the weapon. Its next owner gets it whole.
         myWeapon->EndAction(Type::WeaponPartFly);
@@ -570,17 +578,14 @@ Cast::RunningStep Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blo
 // of the match for which it was held, and the aim. It isn't called when the player gives up, for which the weapon hands
 // over a null aim. ActionEnded sets myActionCookie to 0 when the caster's action is over.
 Cast::RunningStep Cast::Hold(float longestTime, std::function<void(float held, const Aim&)> then) {
+  myAwaitsRelease = true;
   myWeapon->onAttackRelease = [this, then](const Aim* aim) {
-    if (myActionCookie == 0) return;  // Something has cut it short since the last step.
     myCaster.EndAction(myActionCookie, /*broken=*/false);
     if (aim) then(match.SecondsSince(self.RelativeStartTime), *aim);
   };
   return [this, longestTime](float time) {
-    if (myActionCookie == 0) {  // The caster's action has been cut short.
-      myWeapon->onAttackRelease = nullptr;
-      return kDone;
-    }
-    if (time >= longestTime) myCaster.EndCharge();  // This calls onAttackRelease, which ends the caster's action.
+    // EndCharge calls onAttackRelease, which ends the caster's action.
+    if (myActionCookie != 0 && time >= longestTime) myCaster.EndCharge();
     return myActionCookie == 0 ? kDone : kGoesOn;
   };
 }

@@ -117,8 +117,8 @@ class GameService : public Service {
   Ref<LobbyStartGameMsg> Watch(int32_t playerId, int32_t gameId);
 
   // A player is sent two things at the end: his own result over the player link, and who has won over the game link.
-  // The own result must come first, or his client shows the other one without rewards and then forgets the match. So
-  // both wait for a player whose player link is broken.
+  // They must come together, in either order: by the second alone his client shows the end without rewards, and then
+  // forgets the match. So both wait for a player whose player link is broken.
   void SendPlayerResult(int32_t playerId, const Text& modeName, const Ref<PlayerGameCompleteMsg>& own);
   void SendMatchOutcome(Match& match, const sim::Seat& seat, const Ref<GameCompleteMsg>& outcome);
 

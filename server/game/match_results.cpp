@@ -72,7 +72,8 @@ void Match::CreditAttacker(const Attacker& attacker, Fighter& dead, bool isKille
              msg.Hp = attacker.share;  // the part of all damage that has felled him
              msg.Revenge = isKiller && data.LastKillerId == dead.PlayerId();
              msg.KillBig = dead.self.Level >= kLevelOfBigFighter;
-             msg.KillCount = data.OnceKillCount + 1;  // with this one, which CountPlayerKill counts afterwards
+             // Kills in this life, with the present one, which is counted below. A helper's client ignores it.
+             msg.KillCount = data.OnceKillCount + 1;
            }));
     if (isKiller) CountPlayerKill(fighter, dead);
   }
@@ -80,9 +81,11 @@ void Match::CreditAttacker(const Attacker& attacker, Fighter& dead, bool isKille
 
   constexpr int32_t kExp = 120;
   constexpr int32_t kExpPerLevel = 30;
+  int32_t exp = kExp + kExpPerLevel * dead.self.Level;
+  if (!isKiller) exp /= 2;
+  if (!dead.seat) exp /= 3;  // a monster
   fighter.Gain([&](auto& gain) {
-    // Helping brings half, and a monster a third of what a player does.
-    gain.Exp = (kExp + kExpPerLevel * dead.self.Level) / (isKiller ? 1 : 2) / (dead.seat ? 1 : 3);
+    gain.Exp = exp;
     gain.Money = isKiller ? mode->KillMoney(dead) : 0;
     gain.UseGlobalEffect = false;  // The global effect is for whoever picks something up.
   });
@@ -131,17 +134,18 @@ static void UpdateGameScores(Match& match) {
     if (seat.fighter && seat.fighter->Alive()) ++livingPlayers;
   }
   auto seatCount = static_cast<int32_t>(match.seats.size());
-  auto best = static_cast<int32_t>(std::ceil(bestContribution));
+  auto mostKills = static_cast<int32_t>(std::ceil(bestContribution));
   if (match.phase != Match::Phase::Over) {
     // For an early result we assume that all who live will still fall, and that the best player kills a third of all.
     killSum += livingPlayers;
-    best = std::max(best, seatCount / 3);
+    mostKills = std::max(mostKills, seatCount / 3);
   }
+  int32_t averageKills = killSum / seatCount;
   for (auto& seat : match.seats) {
     if (seat.hasFinished) continue;
     auto& data = *seat.data;
     data.GameScore = Formula::CALC_KDA(data.KillCount + match.mode->Deeds(seat), data.HelpCount + data.Assistant,
-                                       data.DieCount, data.KillFriendCount, killSum / seatCount, best);
+                                       data.DieCount, data.KillFriendCount, averageKills, mostKills);
   }
 }
 
@@ -159,7 +163,8 @@ MatchResult Match::MakeResult(int32_t winFaction) {
   UpdateGameScores(*this);
   for (auto& seat : seats) {
     bool wins = seat.Faction() == winFaction;
-    int32_t bestRankOfOthers = winFaction == kDraw ? 1 : 2;  // The winners are first, even with fewer points.
+    // The winners are first, even with fewer points. After a draw there are none, and the points alone decide.
+    int32_t bestRankOfOthers = winFaction == kDraw ? 1 : 2;
     result.lines.push_back({.player = seat.player,
                             .data = seat.data,
                             .win = wins,
@@ -222,7 +227,7 @@ void Match::SendResult(Seat& seat, const MatchResult& result) {
   msg->GameScore = static_cast<int16_t>(seat.data->GameScore);
   for (auto& other : seats) {
     msg->CharacterGameDataList.push_back(other.data);
-    // Only players who are out have one.
+    // Players who still fight have none.
     if (other.resultBatch > 0) msg->PlayerEndBatchDict[other.Id()] = other.resultBatch;
   }
   msg->OtherData = mode->OtherData(result);
@@ -270,7 +275,8 @@ void Match::Finish(int32_t winFaction) {
   myReplay->Note(MsgType::GAME_GAME_COMPLETE, Now() - game->RelativeStartTime, *outcome);
   StoreReplay(result);
 
-  // Who has won comes first. To a player whose own result will have to wait, the service sends both later.
+  // By this alone a client would show the end without the player's rewards. So while his own result, which is made
+  // below, can't reach him, the service holds this back as well.
   for (auto* group : {&seats, &mySpectators})
     for (auto& seat : *group) service.SendMatchOutcome(*this, seat, outcome);
   std::vector<Seat*> all;
@@ -282,7 +288,7 @@ void Match::Finish(int32_t winFaction) {
 
 void Match::StoreReplay(MatchResult& result) {
   auto file = myReplay->File(result.endTime - result.startTime);
-  file.shrink_to_fit();
+  file.shrink_to_fit();  // The storage keeps it in memory.
   result.replayName = fmt::format("replay_{}.bin", game->Fingerprint.c_str());
   result.replaySize = static_cast<int64_t>(file.size());
   service.server->Storage().Put(result.replayName, std::move(file));

@@ -41,18 +41,22 @@ void Match::FillSeats() {
   auto takenSeats = [&](int32_t faction) { return std::ranges::count(seats, faction, &Seat::Faction); };
   auto freeSeats = [&](int32_t faction) { return info.FactionPlayerCount[faction] - takenSeats(faction); };
 
+  auto fillSeat = [&](const MatchOrder::OrderedSeat& ordered, int32_t faction) {
+    Require(faction < factions && freeSeats(faction) > 0 && !SeatOf(ordered.playerId), ErrCode::GAME_FULL);
+    if (service.server->FindPlayer(ordered.playerId))
+      AddSeat(ordered.playerId, faction, ordered.teamId, !LocalServer::IsSamplePlayer(ordered.playerId));
+    else  // An id without a player stands for any robot.
+      AddRobot(faction, ordered.teamId);
+  };
+
   // First come the players with a fixed faction. The others get the first faction that has a free seat.
-  for (bool isFixed : {true, false}) {
-    for (auto& ordered : order.seats) {
-      if (isFixed != (ordered.faction >= 0)) continue;
-      int32_t faction = isFixed ? ordered.faction : 0;
-      while (!isFixed && faction < factions && freeSeats(faction) == 0) ++faction;
-      Require(faction < factions && freeSeats(faction) > 0 && !SeatOf(ordered.playerId), ErrCode::GAME_FULL);
-      if (service.server->FindPlayer(ordered.playerId))
-        AddSeat(ordered.playerId, faction, ordered.teamId, !LocalServer::IsSamplePlayer(ordered.playerId));
-      else  // An id without a player stands for any robot.
-        AddRobot(faction, ordered.teamId);
-    }
+  for (auto& ordered : order.seats)
+    if (ordered.faction >= 0) fillSeat(ordered, ordered.faction);
+  for (auto& ordered : order.seats) {
+    if (ordered.faction >= 0) continue;
+    int32_t faction = 0;
+    while (faction < factions && freeSeats(faction) == 0) ++faction;
+    fillSeat(ordered, faction);
   }
 
   for (int32_t faction = 0; faction < factions; ++faction) {
@@ -78,12 +82,12 @@ std::optional<int32_t> Match::WantedRobotRank(int32_t faction) const {
     if (!seat.isRealPlayer || seat.hasLeft) continue;
     if (players == 0) styleOfFirst = seat.player->Style;
     ++players;
-    // The hidden rank may know better how well he plays: it follows from a score of its own.
+    // The hidden rank may be the higher one: a new season lowers only the rank that the player sees.
     rankSum += std::max(seat.player->Rank, service.server->GetPlayer(seat.Id()).HideRank);
   }
   if (players == 0) return {};
   int32_t average = rankSum / players;
-  // The table has one row for a style and a rank, so its first.
+  // There is one row for each style and rank, so it has the index 0.
   auto row = GameRobotManager::GetInfo(info.ClassId, order.listType, styleOfFirst, average, /*index=*/0);
   return row ? average + row->FactionRobotInfos[static_cast<size_t>(faction)].RankAdd : average;
 }
@@ -97,7 +101,7 @@ void Match::SetRobotRank(Seat& seat) {
   if (auto wanted = WantedRobotRank(seat.Faction())) {
     seat.robotRank = std::clamp(seat.robotRank, *wanted - kMostDifference, *wanted + kMostDifference);
   }
-  // Its heroes are of the same level as its rank.
+  // Its heroes are of the same level as its rank. Level 1 needs no experience.
   int32_t heroLevel = std::clamp(seat.robotRank, 1, Const::HERO_MAX_LEVEL);
   for (int32_t hero : AllHeroes())
     seat.player->HeroExpDict[hero] = heroLevel > 1 ? HeroLevelManager::GetLevelExp(hero, heroLevel) : 0;
@@ -127,9 +131,10 @@ bool Match::AddRobot(int32_t faction, int32_t teamId) {
 // Two win moves make a heart together. If the only mate of this robot has the left half, the robot shows the right one.
 void Match::CompleteHeart(Seat& robot) {
   if (info.FactionPlayerCount[robot.Faction()] != 2) return;
-  for (auto& mate : seats)
-    if (mate.Faction() == robot.Faction() && mate.player->WinActionId == kLeftHalfOfHeart)
-      robot.player->WinActionId = kRightHalfOfHeart;
+  for (auto& other : seats) {
+    bool isMate = &other != &robot && other.Faction() == robot.Faction();
+    if (isMate && other.player->WinActionId == kLeftHalfOfHeart) robot.player->WinActionId = kRightHalfOfHeart;
+  }
 }
 
 static void CopyPlayer(Player& player, GamePlayerInfo& info) {
@@ -174,14 +179,13 @@ bool Match::HasHeroChoice(const Seat& seat) const {
   return false;
 }
 
-void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRealPlayer) {
-  int32_t index = FreeIndexIn(faction);
-  auto& player = service.server->GetPlayerToChange(playerId);
+// What the clients are told of a player or robot who gets a seat.
+static Ref<TeamPlayerInfo> MakePlayerRecord(const Match& match, Player& player, int32_t faction, bool isRealPlayer) {
+  auto& info = match.info;
+  auto& order = match.order;
   auto record = New<TeamPlayerInfo>();
   CopyPlayer(player, *record);
-  record->Index = index;
   record->Faction = faction;
-  record->TeamId = teamId;
   record->IsRobot = !isRealPlayer;
   record->GameConn = isRealPlayer ? kOffline : kRobot;
   if (isRealPlayer && info.HasStyle) {  // The style says how easy his opponents are, after his last matches.
@@ -192,6 +196,14 @@ void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRe
   if (!isRealPlayer && order.guildIds.HasIndex(faction)) record->GuildId = order.guildIds[faction];
   if (auto played = player.DataGameRecord.Get(info.ClassId))
     record->GameConWinCount[info.ClassId] = played->ConWinCount;
+  return record;
+}
+
+void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRealPlayer) {
+  int32_t index = FreeIndexIn(faction);
+  auto record = MakePlayerRecord(*this, service.server->GetPlayerToChange(playerId), faction, isRealPlayer);
+  record->Index = index;
+  record->TeamId = teamId;
 
   auto& seat = seats.emplace_back();
   seat.isRealPlayer = isRealPlayer;
@@ -214,9 +226,12 @@ void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRe
   Announce<PlayerListMsg>(MsgType::GAME_PLAYER_ADD, [&](auto& msg) { msg.PlayerList = {seat.player}; });
   Announce<GameDataAddMsg>(MsgType::GAME_DATA_ADD, [&](auto& msg) { msg.CharacterGameData = seat.data; });
 
-  // EndChoice tells the clients of the first hero only.
-  for (int32_t slot = seat.lineUp.Count() - 1; slot > 0 && !isRealPlayer; --slot)
-    SetHero(seat, slot, seat.lineUp[static_cast<size_t>(slot)], /*experienceCardId=*/0);
+  // The clients are to know a robot's whole line-up. Its first hero comes last, by EndChoice, as they show him of whom
+  // they have heard last.
+  if (!isRealPlayer) {
+    for (int32_t slot = seat.lineUp.Count() - 1; slot > 0; --slot)
+      SetHero(seat, slot, seat.lineUp[static_cast<size_t>(slot)], /*experienceCardId=*/0);
+  }
   // Whoever has nothing more to choose is done with it at once.
   if (!isRealPlayer || info.AutoSelectCharacter || !HasHeroChoice(seat)) EndChoice(seat);
 }
@@ -305,8 +320,9 @@ void Match::SendWholeMatch(Seat& seat) {
   for (auto& other : seats) {
     // The list above also has those who have left during play.
     if (other.hasLeft) SendTo(&seat, MsgType::GAME_PLAYER_REMOVE, WithValue<GameIntMsg>(other.Id()));
-    bool watchesMate = other.observedCharacterId != 0;
-    if (seat.isSpectator && watchesMate) SendTo(&seat, MsgType::GAME_SWITCH_OBSERVE, other.ObservedCharacterMsg());
+    // Whoever watches a player sees what he sees: after his fall that may be a mate.
+    bool looksAtMate = other.observedCharacterId != 0;
+    if (seat.isSpectator && looksAtMate) SendTo(&seat, MsgType::GAME_SWITCH_OBSERVE, other.ObservedCharacterMsg());
   }
 
   constexpr ptrdiff_t kMostEntitiesInMessage = 40;  // A message with all of them could be too long.
@@ -443,7 +459,7 @@ void Match::FreeSeat(Seat& seat) {
 
 // ---- the choice of heroes
 
-// Until now the player has had some time more, so that his client can load the match.
+// The player's client has loaded the match. His deadline has left it time for that, which it needs no more.
 void Match::StartChoiceTimer(Seat& seat) {
   if (seat.isSpectator || seat.player->SelectedCharacter) {
     seat.choiceDeadline = 0;  // The match needn't wait for him.
@@ -530,6 +546,8 @@ void Match::CancelNewChoice(Seat& seat) {
 void Match::EndChoice(Seat& seat) {
   FillLineUp(seat);
   int32_t firstHero = seat.lineUp[0];
+  // The clients may know another one: the last choice for any slot counts there, and FillLineUp doesn't always tell
+  // them.
   if (seat.player->CharacterClassId != firstHero) SetHero(seat, /*slot=*/0, firstHero, /*experienceCardId=*/0);
   seat.player->SelectingCharacter = false;
   seat.player->SelectedCharacter = true;

@@ -173,6 +173,7 @@ void Shop::Step() {
     if ((isEmpty || interval > 0) && match.SecondsSince(myOfferTime) >= interval) ChangeGoods();
   }
 
+  // A copy, since what somebody buys may take effect at once, and an effect can remove a fighter.
   for (auto* fighter : std::vector(match.fighters)) {
     bool isServed = fighter->seat && fighter->Alive() && (info.Faction < 0 || info.Faction == fighter->Faction());
     bool isInside = isServed && Touches(*info.PhyInfo, Pos(), Rot(), fighter->Pos());

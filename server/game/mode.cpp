@@ -24,7 +24,7 @@ Pose Mode::StartAt(int32_t area, int32_t index) {
 
 // Whether foes come back to life near this place. Robots don't go there, and leave those who stand there alone.
 bool Mode::IsHomeOfFoes(int32_t faction, Vector3 place) const {
-  if (!CanRelive() || FactionCount() < 2) return false;  // Nobody comes back, or all foes are monsters.
+  if (!SparesHomes() || FactionCount() < 2) return false;  // With a single side all foes are monsters, without a home.
 
   constexpr float kRoom = 7;  // metres
   auto& starts = match.info.StartPosList;
@@ -64,6 +64,7 @@ void Mode::ReliveIn(Fighter& dead, float seconds, const std::function<void()>& t
   });
 }
 
+// No formula for this money looks at its `hp`, so 1 is as good as any value.
 int32_t Mode::KillMoney(const Fighter& dead) const {
   return Formula::KILL_MONEY(dead.self.Level, /*killer=*/true, /*hp=*/1);
 }

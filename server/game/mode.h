@@ -62,7 +62,8 @@ class Mode {
  protected:
   // Maps list their start positions by area. This is the area of a faction.
   virtual int32_t StartAreaOf(int32_t faction) const { return faction; }
-  virtual bool CanRelive() const { return match.info.ReliveWhileDie; }
+  // Whether robots keep away from where foes come back to life. By default they do wherever the dead come back.
+  virtual bool SparesHomes() const { return match.info.ReliveWhileDie; }
   Pose StartAt(int32_t area, int32_t index);
   int32_t FactionCount() const { return match.info.FactionPlayerCount.Count(); }
   int32_t Survivors(int32_t faction) const;

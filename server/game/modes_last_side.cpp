@@ -112,8 +112,9 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
     constexpr float kFirstSight = 3;
     constexpr float kSightASecond = 0.12f;
     if (!robot.seat) return {};
-    // The ring closes, and it would be outside.
-    if (IsLeftOut(robot)) return Errand{.to = match.ground.Nearest(/*to=*/{}), .urgent = true, .within = 4};
+    // The ring closes, and it would be outside. So it goes to the middle of the map.
+    Vector3 middle{};
+    if (IsLeftOut(robot)) return Errand{.to = match.ground.Nearest(middle), .urgent = true, .within = 4};
     float time = match.SecondsSince(game.RelativeStartTime);
     if (time > kCalmTime) return {};
     return Errand{.to = match.info.StartPosList[static_cast<size_t>(robot.Faction())].List[0],
@@ -171,10 +172,11 @@ class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
       it.StartPos = fighter.Pos();
       it.Pos = match.RandomPositionNear(Pos() + Ahead(Rot()) * info.DropRadius, info.DropRadius);
     });
-    fighter.Place(fall->Pos);
+    fighter.Place(fall->Pos);        // For the server he has landed. Only the clients show the fall.
     constexpr float kMargin = 0.1f;  // Clients are a little behind, and are to show the whole fall.
-    fighter.StartAction(fall, kFallTime + kMargin).onEnd = [&fighter](bool) { fighter.AnnouncePose(); };
-    fighter.AddStatus(Type::Invincible, kFallTime + 1);  // and a second to look around
+    auto& falling = fighter.StartAction(fall, kFallTime + kMargin);
+    falling.onEnd = [&fighter](bool) { fighter.AnnouncePose(); };  // From now on all have him in the same place.
+    fighter.AddStatus(Type::Invincible, kFallTime + 1);            // and a second to look around
   }
 
   void Step() override {
@@ -208,8 +210,8 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
     constexpr int32_t kPoison = 120;  // damage a second in the first step; in the second twice as much, and so on
     auto step = static_cast<size_t>(game.Step);
     bool hasNext = step + 1 < info.PosionRadius.size();
-    if (hasNext && match.SecondsSince(game.RelativeStepStartTime) >= info.PosionDelay[step] + info.PosionDuration[step])
-      StartStep(step + 1);
+    float duration = info.PosionDelay[step] + info.PosionDuration[step];
+    if (hasNext && match.SecondsSince(game.RelativeStepStartTime) >= duration) StartStep(step + 1);
 
     if (match.SecondsSince(myPoisonTime) >= 1) {
       myPoisonTime = match.Now();
@@ -223,10 +225,10 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
   // The player may have missed marks that were announced before.
   void PlayerConnected(Seat& seat) override {
     match.SendTo(&seat, MsgType::GAME_MINIMAP_LIST_APPEAR, Filled<MiniMapListAppearMsg>([&](auto& msg) {
-      for (auto& [arm, pos] : myMarks) {
-        msg.Id.push_back(arm->Id());
-        msg.ClassId.push_back(arm->ClassId());
-        msg.Pos.push_back(pos);
+      for (auto& mark : myMarks) {
+        msg.Id.push_back(mark.arm->Id());
+        msg.ClassId.push_back(mark.arm->ClassId());
+        msg.Pos.push_back(mark.shownPos);
       }
     }));
   }
@@ -281,24 +283,24 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
     auto isFree = [](const WeaponBody* arm) { return !arm->gone && !arm->owner; };
     // The mark of a weapon goes when somebody takes it.
     std::erase_if(myMarks, [&](auto& mark) {
-      if (isFree(mark.first)) return false;
-      match.Announce(MsgType::GAME_MINIMAP_DISAPPEAR, mark.first->Id());
+      if (isFree(mark.arm)) return false;
+      match.Announce(MsgType::GAME_MINIMAP_DISAPPEAR, mark.arm->Id());
       return true;
     });
 
     auto moved = New<MiniMapListMoveMsg>();
     for (auto* arm : match.All<WeaponBody>()) {
       if (!isFree(arm) || !info.MiniMapClassIds.contains(arm->ClassId())) continue;
-      auto mark = std::ranges::find(myMarks, arm, &Mark::first);
+      auto mark = std::ranges::find(myMarks, arm, &Mark::arm);
       if (mark == myMarks.end()) {
-        myMarks.emplace_back(arm, arm->Pos());
+        myMarks.push_back({arm, arm->Pos()});
         match.Announce<MiniMapAppearMsg>(MsgType::GAME_MINIMAP_APPEAR, [&](auto& msg) {
           msg.Id = arm->Id();
           msg.ClassId = arm->ClassId();
           msg.Pos = arm->Pos();
         });
-      } else if (Distance(mark->second, arm->Pos()) > kWorthTelling) {
-        mark->second = arm->Pos();
+      } else if (Distance(mark->shownPos, arm->Pos()) > kWorthTelling) {
+        mark->shownPos = arm->Pos();
         moved->Id.push_back(arm->Id());
         moved->Pos.push_back(arm->Pos());
       }
@@ -322,6 +324,7 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
     game.RelativeStepStartTime = match.Now();
     game.PreCenter = game.Center;
     float room = radiusBefore - info.PosionRadius[step];  // how far the middle can move within the circle before
+    // NextStartPercent is the share of that room which is used, from 0 to 1.
     game.Center = match.RandomPositionNear(game.PreCenter, room * info.NextStartPercent);
     match.Announce<ChijiStepMsg>(MsgType::GAME_CHIJI_STEP, [&](auto& msg) {
       msg.Step = game.Step;
@@ -347,7 +350,10 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
     return leader == &robot ? nullptr : leader;
   }
 
-  using Mark = std::pair<WeaponBody*, Vector3>;  // a weapon, and where the clients show it
+  struct Mark {
+    WeaponBody* arm;
+    Vector3 shownPos;  // where the clients show it
+  };
   std::vector<Mark> myMarks;
   Plane* myPlane = nullptr;
   int32_t myPoisonTime = 0;
@@ -373,7 +379,7 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
   void FighterDied(Fighter& dead, Fighter* killer) override {
     Chiji::FighterDied(dead, killer);
     if (!dead.seat) return;
-    Offer(dead, Empty);  // takes back what he hasn't chosen from
+    Offer(dead, /*weapons=*/Empty);  // If he hasn't chosen a weapon by now, he can't any more.
     match.After(info.ReliveDelay, [this, &dead] {
       if (!DeathIsFinal()) ComeBack(*dead.seat);
     });

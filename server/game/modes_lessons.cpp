@@ -141,23 +141,26 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
       case AiStrategyType::GuideFollow:
         Follow(fighter, *leader, place, pace, /*looksAtHim=*/req.LookFollower);
         break;
-      case AiStrategyType::GuideMove:
-        if (!fighter.GoTo(place, pace)) {  // The fighter is there already.
-          if (req.ShouldRotate) Face(fighter, Ahead(rot));
-        } else if (req.ShouldRotate) {
+      case AiStrategyType::GuideMove: {
+        bool isOnItsWay = fighter.GoTo(place, pace);
+        if (req.ShouldRotate && !isOnItsWay) Face(fighter, Ahead(rot));  // It is there already.
+        if (req.ShouldRotate && isOnItsWay) {
           fighter.Doing(MyActionType::NavMove)->onEnd = [&fighter, rot](bool broken) {
             if (!broken) Face(fighter, Ahead(rot));
           };
         }
         break;
+      }
       case AiStrategyType::GuideTurn:
         Face(fighter, req.FixedRot ? Ahead(rot) : place - fighter.Pos());
         break;
       case AiStrategyType::GuideThrow:
         fighter.ThrowOrPickUp({.rot = req.FixedRot ? rot : RotationTo(fighter.Pos(), place), .exact = true});
         break;
-      default:  // Any other type lets a monster or helper do what it likes.
-        fighter.SetRobotControl(req.Type != AiStrategyType::None && !fighter.seat);
+      case AiStrategyType::None:
+        break;
+      default:  // Any other type lets a monster or helper do what it likes. The player's hero is left to him.
+        if (!fighter.seat) fighter.SetRobotControl(true);
     }
   }
 
@@ -167,6 +170,7 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
     Require(info.PreloadEntityId.contains(req.EntityClassId), ErrCode::ENTITY_TYPE_NOT_SUPPORT);
     auto* taker = req.Arm ? &RequireThing<Fighter>(req.SourceId) : nullptr;
     Vector3 place = match.ground.Nearest(RequireFinite(req.Pos));
+    // The first thing that the script brings after the player has taken his weapon is the target for his throw.
     bool isToThrowAt = myProgress == GuideGameProgressType::TakeWeaponEnd;
     bool isSomebody = bool(GameEntityManager::GetInfo<CharacterInfo>(req.EntityClassId));
     if (isToThrowAt)  // not where he could strike it
@@ -263,9 +267,11 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
     });
   }
 
-  // A client that comes back begins its script anew. The script needs the coach to its end, so nobody can hurt him.
+  // Makes the yard ready for a script that begins.
   void ClearYard() {
+    // A client that comes back begins its script anew, and asks for all things again.
     for (auto* thing : std::exchange(myBrought, {})) match.Remove(*thing);
+    // The script needs the coach to its end, so nobody can hurt him.
     for (auto* coach : myCoaches) {
       std::erase(match.fighters, coach);
       std::erase(match.targets, coach);

@@ -64,8 +64,8 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
     if (myWaveIsComing || myIsDecided) return;
     auto nextWave = static_cast<size_t>(game.BatchIndex) + 1;
     bool isCleared = Survivors(Fighter::kMonsterFaction) == 0;
-    if (isCleared)
-      match.SetScore(/*faction=*/0, static_cast<int32_t>(nextWave));  // The score is the number of beaten waves.
+    // The score is the number of beaten waves, which is also the index of the next one.
+    if (isCleared) match.SetScore(/*faction=*/0, static_cast<int32_t>(nextWave));
     // A wave with AfterDie waits until the one before it is beaten. Any other follows by its delay alone.
     bool hasMore = nextWave < info.BatchInfos.size();
     if (hasMore) {
@@ -85,7 +85,8 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
       return Lose();
     }
     Mode::FighterDied(dead, killer);
-    auto data = killer ? game.MonsterKillRecorder->GetGameData(killer->self) : nullptr;
+    if (!killer || !killer->IsFoeOf(dead)) return;  // A player's keg may fell a mate.
+    auto data = game.MonsterKillRecorder->GetGameData(killer->self);
     if (!data) return;  // No player's hero has killed it.
     ++(IsBoss(dead) ? data->BossKillCount : data->KillCount);
     Award(*killer, 1);
@@ -93,16 +94,18 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
 
   // Monsters go for the castle. The players' robots stand before it, and fight whoever strikes it first.
   std::optional<Errand> ErrandOf(Fighter& robot) override {
-    // Only a boss stops for foes on its way.
-    constexpr float kInItsWay = 4;
-    if (!robot.seat && IsBoss(robot))
+    bool isMonster = !robot.seat;
+    if (isMonster && IsBoss(robot)) {  // Only a boss stops for foes on its way.
+      constexpr float kInItsWay = 4;
       return Errand{.to = myCastle->Pos(), .urgent = !robot.NearestFoe(kInItsWay), .within = 2};
-    if (!robot.seat) return Errand{.to = myCastle->Pos(), .urgent = true, .within = 1.5f, .prey = myCastle};
+    }
+    if (isMonster) return Errand{.to = myCastle->Pos(), .urgent = true, .within = 1.5f, .prey = myCastle};
 
     constexpr float kNear = 7;
     constexpr float kBefore = 5;  // metres from the castle to the line of its defenders
     constexpr float kGap = 4;     // metres between two of them
     auto* besieger = myCastle->NearestFoe(kNear);
+    // The second of the three players stands in the middle.
     float aside = static_cast<float>(robot.seat->indexInFaction - 1) * kGap;
     return Errand{.to = myCastle->Pos() + Vector3{aside, 0, kBefore},
                   .urgent = besieger && !robot.NearestFoe(kNear),

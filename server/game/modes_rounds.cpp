@@ -44,11 +44,12 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
     match.Announce(MsgType::GAME_START_MATCH, match.Now());
   }
 
-  // `winner` may be kDraw. With `last`, the match ends whatever the score is.
-  void EndRound(int32_t winner, bool last = false) {
+  // `winner` may be kDraw. With `endsMatch`, the match ends whatever the score is.
+  void EndRound(int32_t winner, bool endsMatch = false) {
     match.peace = true;
-    // AddScore tells whether this point wins the match.
-    if (winner != kDraw && AddScore(winner, 1)) last = true;
+    bool winsMatch = false;
+    if (winner != kDraw) winsMatch = AddScore(winner, 1);
+    bool last = endsMatch || winsMatch;
     game.EndMatch(winner);  // This ends only the round.
     match.Announce<GameMatchEndMsg>(MsgType::GAME_END_MATCH, [&](auto& msg) { msg.Winner = winner; });
     if (!last) BreakStarted();
@@ -211,7 +212,8 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     StopWork(fighter);
   }
 
-  // Begins to plant or defuse, if the fighter can do that now and isn't at it already.
+  // Begins to plant or defuse, if the fighter can do that now and isn't at it already. What forbids him to use a skill
+  // forbids this as well.
   void TryWork(Fighter& fighter) {
     if (!CanPlantOrDefuse(fighter) || !fighter.Can(Type::Skill)) return;
     if (fighter.Doing(Type::PlaceC4) || fighter.Doing(Type::DisposeC4)) return;
@@ -258,13 +260,14 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   static constexpr float kBlastRadius = 7;  // metres
   static constexpr float kNear = 3;         // metres
 
-  // The bomb ticks. Attackers guard it, defenders defuse it, and all run in its last seconds.
+  // The bomb ticks. Attackers guard it, defenders defuse it, and all run in its last seconds. For an attacker TryWork
+  // does nothing here.
   Errand ErrandAtBomb(Fighter& robot) {
     constexpr float kTimeToRun = 3;
     float timeLeft = SecondsToBlast();
     // With foes around it fights first, unless it would then be too late to defuse.
-    bool isPressed = timeLeft < info.DisposeTime + kTimeToRun;
-    if (isPressed || !robot.NearestFoe(kNear)) TryWork(robot);
+    bool isLastChance = timeLeft < info.DisposeTime + kTimeToRun;
+    if (isLastChance || !robot.NearestFoe(kNear)) TryWork(robot);
     if (timeLeft < kTimeToRun)  // away from the bomb, towards the middle of the map
       return {.to = myBomb->Pos() + Towards(myBomb->Pos(), /*to=*/{}) * (2 * kBlastRadius), .urgent = true};
     if (Attacks(robot.Faction())) return {.to = myBomb->Pos(), .within = kNear};
@@ -280,9 +283,10 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     auto* carrier = myBomb->owner;
     if (Attacks(robot.Faction())) {
       if (!carrier) return {.to = myBomb->Pos(), .urgent = true, .within = 0};
-      if (carrier == &robot)
-        return {
-            .to = placeOf(calledSite ? *calledSite : myTargetSite), .urgent = !robot.NearestFoe(kNear), .within = 1};
+      if (carrier == &robot) {
+        size_t site = calledSite ? *calledSite : myTargetSite;
+        return {.to = placeOf(site), .urgent = !robot.NearestFoe(kNear), .within = 1};
+      }
       if (calledSite) return {.to = placeOf(*calledSite), .within = kNear};
       return {.to = carrier->Pos(), .urgent = !robot.NearestFoe(2 * kNear), .within = kNear};
     }
@@ -299,7 +303,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   int32_t StartAreaOf(int32_t faction) const override {
     return Attacks(faction) ? info.DefaultTFaction : info.DefaultCTFaction;
   }
-  bool CanRelive() const override { return info.CanRelive; }
+  bool SparesHomes() const override { return info.CanRelive; }
 
   bool Attacks(int32_t faction) const { return game.GetRoleType(faction) == RoleType::T; }
   AccessoryC4Entity& Bomb() const { return myBomb->entity.To<AccessoryC4Entity>(); }
@@ -416,26 +420,32 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
       EndRound(defenders);
   }
 
-  // The action button shows on the clients of those who can plant or defuse where they stand.
   void Step() override {
     Rounds::Step();
     for (auto& seat : match.seats) {
-      bool canAct = seat.link && CanPlantOrDefuse(*seat.fighter);
-      if (!canAct) myHoldButton.erase(seat.Id());  // The button vanishes under his finger.
-      bool stands = !seat.fighter->Doing(Type::Move);
-      if (stands && myHoldButton.contains(seat.Id())) TryWork(*seat.fighter);
-
-      if (!seat.link || canAct == mySeeButton.contains(seat.Id())) continue;
-      if (canAct) {
-        mySeeButton.Add(seat.Id());
-        match.SendTo(&seat, MsgType::GAME_SHOW_ACTION_BTN, Filled<ActionBtnMsg>([&](auto& msg) {
-          msg.BtnText = myBomb->isPlanted ? "bomb_defuse" : "bomb_plant";
-        }));
-      } else {
-        mySeeButton.erase(seat.Id());
-        match.SendTo(&seat, MsgType::GAME_HIDE_ACTION_BTN);
+      if (!seat.link) {  // He holds no button, and sees none. See PlayerConnected for when he is back.
+        myHoldButton.erase(seat.Id());
+        continue;
       }
+      bool canAct = CanPlantOrDefuse(*seat.fighter);
+      if (!canAct) myHoldButton.erase(seat.Id());  // The button vanishes under his finger.
+      // To begin, the fighter would have to stop. So while the player still walks, his work waits.
+      bool walks = seat.fighter->Doing(Type::Move);
+      if (!walks && myHoldButton.contains(seat.Id())) TryWork(*seat.fighter);
+      if (canAct != mySeeButton.contains(seat.Id())) ShowActionButton(seat, canAct);
     }
+  }
+
+  // The action button shows on the clients of those who can plant or defuse where they stand.
+  void ShowActionButton(const Seat& seat, bool show) {
+    if (!show) {
+      mySeeButton.erase(seat.Id());
+      return match.SendTo(&seat, MsgType::GAME_HIDE_ACTION_BTN);
+    }
+    mySeeButton.Add(seat.Id());
+    match.SendTo(&seat, MsgType::GAME_SHOW_ACTION_BTN, Filled<ActionBtnMsg>([&](auto& msg) {
+      msg.BtnText = myBomb->isPlanted ? "bomb_defuse" : "bomb_plant";
+    }));
   }
 
   void CloseShops() {
@@ -521,8 +531,8 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
   static constexpr float kKickOffTime = 2;
   static constexpr float kBarHeight = 1.8f;  // A ball above that is out of reach, and flies over the goal.
 
-  // Robots keep away from where foes come back. Here they don't, as those places lie on the way to the goals.
-  bool CanRelive() const override { return false; }
+  // The places where foes come back lie on the way to the goals.
+  bool SparesHomes() const override { return false; }
 
   // How many other robots of its side come before it, by a number that `order` gives for each.
   int64_t CountMatesBefore(const Fighter& robot, auto order) const {
@@ -652,7 +662,8 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
     auto* last = myCarrier;
     myCarrier = &carrier;
     myPasser = last && !last->IsFoeOf(carrier) ? last : nullptr;
-    if (!last || myPasser) return;  // He has taken it from nobody.
+    bool hasStolenIt = last && !myPasser;
+    if (!hasStolenIt) return;
 
     ++carrier.seat->data->Steal;
     match.AnnouncePlayerData(*carrier.seat);
@@ -666,7 +677,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
     auto& data = *myCarrier->seat->data;
     bool isOwnGoal = myCarrier->Faction() != faction;
     ++(isOwnGoal ? data.OlongGoal : data.Goal);
-    Award(*myCarrier, isOwnGoal ? 0 : 1);
+    Award(*myCarrier, isOwnGoal ? 0 : 1);  // This also announces the count above.
     if (myPasser && !isOwnGoal) {
       ++myPasser->seat->data->Assistant;
       match.AnnouncePlayerData(*myPasser->seat);
@@ -677,7 +688,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
     myBall->EndAction(Type::WeaponFly, myBall->EndInfoHere());
     match.Announce(MsgType::GAME_BALL_GOAL, List{myCarrier->Id(), myCarrier->self.WinActionId, faction});
     if (!isOwnGoal) LetCheer(faction);
-    EndRound(faction, /*last=*/myIsOvertime);
+    EndRound(faction, /*endsMatch=*/myIsOvertime);
     // The next round removes the ball. Until then it lies out of all reach: if it were removed now, clients would no
     // longer look at the scorer.
     myBall->Place(info.SceneMax * 2);

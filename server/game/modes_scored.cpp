@@ -52,7 +52,7 @@ class TeamStar : public ModeOf<GameTeamStar, GameInfoTeamStar> {
     if (!dead.seat) return;
     int32_t stars = StarsOf(dead);
     if (IsKill(dead, killer)) {
-      int32_t won = 1 + stars / 2;
+      int32_t won = 1 + stars / 2;  // Of an odd number, the star in the middle is lost to both.
       Award(*killer, won);
       AddStars(*killer, won);
     }
@@ -147,8 +147,8 @@ class TeamMine : public ModeOf<GameTeamMine, GameInfoTeamMine> {
 
   void Step() override {
     int32_t leader = LeadingFaction();
-    static_assert(kDraw == kNobody);  // With a draw, too, nobody leads.
-    if (leader != kDraw && match.Score(leader) < info.CompleteMine) leader = kNobody;
+    bool hasEnough = leader != kDraw && match.Score(leader) >= info.CompleteMine;
+    if (!hasEnough) leader = kNobody;
     if (leader != game.CompleteFactionId) {
       myLeadTime = match.Now();
       game.UpdateMineComplete(leader);

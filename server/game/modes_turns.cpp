@@ -13,7 +13,7 @@ class InTurn : public Mode {
 
   void FighterDied(Fighter& dead, Fighter* killer) override {
     if (!dead.seat) return Mode::FighterDied(dead, killer);
-    if (killer && killer->seat) Award(*killer, 1);
+    if (killer && killer->seat && killer->IsFoeOf(dead)) Award(*killer, 1);
     AddScore(/*faction=*/1 - dead.Faction(), 1);
     ++myReplacementsDue[dead.Faction()];
     // The next hero comes in the fallen one's place. A side without one, and with nobody left in the match, has lost.
@@ -27,9 +27,11 @@ class InTurn : public Mode {
   }
 
  private:
-  virtual bool HasNext(const Seat&) const { return true; }  // false: there is nobody to wait for
-  virtual Fighter* Replace(Seat& fallen) = 0;               // Brings on the next hero. Null when there is none left.
-  Map<int32_t, int32_t> myReplacementsDue;                  // how many fallen ones still lie there, by faction
+  // false: nobody comes after him, and his side needn't wait. A relay always waits, also after the last one of its
+  // queue.
+  virtual bool HasNext(const Seat&) const { return true; }
+  virtual Fighter* Replace(Seat& fallen) = 0;  // Brings on the next hero. Null when there is none left.
+  Map<int32_t, int32_t> myReplacementsDue;     // how many fallen ones still lie there, by faction
 };
 
 class SoloInTurn : public ModeOf<GameSoloInTurn, GameInfoSoloInTurn, InTurn> {

@@ -32,8 +32,8 @@ Pickup::Pickup(Match& match, int32_t classId, Vector3 pos, Quaternion rot)
 
 bool Pickup::CanBeTakenBy(const Fighter& fighter) const {
   if (owner || isPlanted || Doing(Type::Fall) || !fighter.CanBeHit() || !CanBeTouchedBy(fighter)) return false;
-  bool isTrap = LaidBy() && entity.As<ItemSkillEntity>();
-  if (isTrap) return true;  // Even a monster that steps on it springs it.
+  bool isLaidTrap = LaidBy() && entity.As<ItemSkillEntity>();
+  if (isLaidTrap) return true;  // Even a monster that steps on it springs it.
   if (!fighter.seat || !match.mode->MayTake(fighter, *this)) return false;
 
   auto item = entity.As<ItemEntity>();
@@ -80,7 +80,7 @@ bool Pickup::GiveTo(Fighter& fighter, int32_t cell) {
   bool goesIntoBag = item && item->ItemInfo()->InBag;
   if (goesIntoBag && cell >= 0 && !Fits(fighter, *item, cell)) return false;
 
-  EndAction(Type::Drifting);
+  EndAction(Type::Drifting);  // No stream carries it any more.
   if (!item)
     Wear(fighter);
   else if (goesIntoBag)
@@ -123,7 +123,7 @@ void Pickup::TakeEffect(Fighter& fighter) {
   } else if (auto potion = entity.As<ItemBagActionEntity>()) {
     fighter.ApplyAction(potion->BagActionInfo()->ActionId, fighter, Pos());
   } else if (auto trap = entity.As<ItemSkillEntity>()) {
-    auto* layer = LaidBy();
+    auto* layer = LaidBy();  // null for one of the map, which works for whoever takes it
     (layer ? *layer : fighter).SetOffSkill(trap->ItemSkillInfo()->SkillId, Pos());
   } else if (auto charm = entity.As<ItemSourceSkillEntity>()) {
     fighter.SetOffSkill(charm->ItemSkillInfo()->SkillId, fighter.Pos());
@@ -132,7 +132,7 @@ void Pickup::TakeEffect(Fighter& fighter) {
   }
 }
 
-// The thing is the fighter's until this action ends. `undo` then takes back what it has given him.
+// The thing is the fighter's until this action ends, as by Drop. `undo` then takes back what it has given him.
 void Pickup::Hold(Fighter& fighter, Action& action, std::function<void()> undo) {
   owner = &fighter;
   fighter.carried.push_back(this);
@@ -147,17 +147,18 @@ void Pickup::Hold(Fighter& fighter, Action& action, std::function<void()> undo) 
 }
 
 void Pickup::Wear(Fighter& fighter) {
-  for (auto* worn : std::vector(fighter.carried))  // a copy, as Drop takes them from the list
-    if (Displaces(ClassId(), worn)) worn->Drop(BehindHim(fighter));
+  for (auto* other : std::vector(fighter.carried))  // a copy, as Drop takes them from the list
+    if (Displaces(ClassId(), other)) other->Drop(BehindHim(fighter));
 
   auto& accessory = entity.To<AccessoryEntity>();
-  int32_t wearing = fighter.StartAction<WearAccessoryActionEntity>([&](auto& it) { it.AccessoryId = Id(); }).Cookie();
+  int32_t wearCookie =
+      fighter.StartAction<WearAccessoryActionEntity>([&](auto& it) { it.AccessoryId = Id(); }).Cookie();
   accessory.OwnerId = fighter.Id();
   fighter.self.AccessoryList.push_back(Id());
   fighter.self.AddAccessoryProp(Id(), accessory.AccessoryInfo()->PropDict);
   auto& worn = StartAction<AccessoryWearedActionEntity>([&](auto& it) {
     it.CharacterId = fighter.Id();
-    it.WearCookie = wearing;
+    it.WearCookie = wearCookie;
   });
 
   // Some give statuses that last as long as they are worn.
@@ -170,10 +171,10 @@ void Pickup::Wear(Fighter& fighter) {
   }
 
   // What happens when he no longer wears it.
-  Hold(fighter, worn, [this, &fighter, &accessory, wearing, statusCookies] {
+  Hold(fighter, worn, [this, &fighter, &accessory, wearCookie, statusCookies] {
     for (int32_t cookie : statusCookies) fighter.EndAction(cookie);
     accessory.OwnerId = 0;
-    fighter.EndAction(wearing);
+    fighter.EndAction(wearCookie);
     fighter.self.RemoveAccessoryProp(Id());
     fighter.self.AccessoryList.Remove(Id());
   });
@@ -221,8 +222,8 @@ void Pickup::Step() {
 }
 
 float Pickup::Appeal(const Fighter& robot) const {
-  bool isTrap = bool(entity.As<ItemSkillEntity>());
-  if (!CanBeTakenBy(robot) || isTrap || ReplacesWornAccessory(robot, ClassId())) return 0;
+  bool mayBeTrap = bool(entity.As<ItemSkillEntity>());
+  if (!CanBeTakenBy(robot) || mayBeTrap || ReplacesWornAccessory(robot, ClassId())) return 0;
   auto buff = entity.As<ItemPassiveBuffEntity>();
   // The numbers are metres that the robot would walk for it. The weaker it is, the more it wants health.
   if (buff && buff->ItemPassiveBuffInfo()->Hp > 0) return 22 * (0.9f - robot.self.HpPercent());

@@ -11,7 +11,7 @@ class Pickup : public Body {
   Pickup(Match& match, int32_t classId, Vector3 pos, Quaternion rot);
 
   Fighter* owner = nullptr;  // the fighter who wears it or has it in his bag
-  bool isPlanted = false;    // Nobody can take it.
+  bool isPlanted = false;    // It is a bomb that ticks, and nobody can take it.
 
   // Returns false when the fighter has no use or no room for it. An item for the bag goes into this cell; -1 stands for
   // the first that fits.

@@ -31,7 +31,7 @@ std::string Replay::File(int64_t duration) const {
   int size = static_cast<int>(whole.Written().size());
   int largestPackedSize = LZ4_compressBound(size);
 
-  // The file begins with the size that the rest has when it is unpacked.
+  // The file begins with the size that the rest has when it is unpacked, in the form that numbers have in messages.
   WireWriter length;
   length.Int(size);
   std::string file(length.Written().begin(), length.Written().end());

@@ -12,7 +12,7 @@ class Replay {
   explicit Replay(const GameRecordHead& head);
   // Adds a message that all clients get. `time` is in milliseconds since the start.
   void Note(int32_t type, int32_t time, const GSerializable& msg);
-  std::string File(int64_t duration) const;  // packed; `duration`: milliseconds
+  std::string File(int64_t duration) const;  // the whole file's content, packed; `duration`: milliseconds
 
  private:
   void Append(const GSerializable& record);

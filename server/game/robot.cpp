@@ -12,7 +12,8 @@ namespace sim {
 using Type = MyActionType;
 using enum AiStrategyType;
 
-// All distances are in metres, all durations in seconds. Health is a share from 0 to 1, and so are chances.
+// All distances are in metres, all durations in seconds. Health is a share from 0 to 1, and so are chances. The
+// fighter's commands, such as UseSkill, return an error code, 0 when they have been done.
 
 constexpr float kAnywhere = 1000;      // farther than anything on a map
 constexpr float kTooNearToRide = 6;    // It gets off its mount when a foe is that near.
@@ -94,12 +95,13 @@ void Robot::Think() {
 }
 
 // The foe with the least cost; null when it sees none. The cost is the distance, and less for a weak foe, for the one
-// who has hurt it last, and for the one whom the mode names. Foes who stand where they come back to life are left
-// alone.
+// who has hurt it last, and for the one whom the mode names. Only these two does it attack where they come back to
+// life.
 Fighter* Robot::ChooseFoe(const std::optional<Errand>& errand) const {
   constexpr float kGrudgeTime = 4;      // seconds
   constexpr float kGrudge = 5;          // metres
   constexpr float kFullHealthCost = 3;  // metres
+  constexpr float kInvincibleCost = 5;  // metres
   auto* attacker = me.LastAttacker(kGrudgeTime);
   auto* prey = errand ? errand->prey : nullptr;
   float sight = errand ? errand->sight : kSight;
@@ -118,7 +120,7 @@ Fighter* Robot::ChooseFoe(const std::optional<Errand>& errand) const {
     float cost = Distance(me.Pos(), other->Pos()) + kFullHealthCost * other->self.HpPercent();
     if (isSpecial) cost -= kGrudge;
     // Nothing hurts this one now, so others come first.
-    if (other->Doing(Type::Invincible)) cost += kGrudge;
+    if (other->Doing(Type::Invincible)) cost += kInvincibleCost;
     if (cost >= leastCost) continue;
     best = other;
     leastCost = cost;
@@ -252,7 +254,8 @@ bool Robot::TryThrow(Fighter& foe, float gap) {
   return throws && me.ThrowOrPickUp(AimAt(foe)) == 0;
 }
 
-// Whether enough of its side have a use for a skill that heals: as many as the skill says, or all if there are fewer.
+// Whether enough of its side, itself included, have a use for a skill that heals: as many as the skill says, or all if
+// there are fewer.
 bool Robot::EnoughMatesNeed(const SkillInfo& skill) const {
   int32_t mates = 0;
   int32_t inNeed = 0;
@@ -291,7 +294,7 @@ bool Robot::PrefersSpare(float gap) const {
   return isClose && otherReach < reach - 2 && me.spareWeapon->IsReady();
 }
 
-// Uses any item that doesn't work by itself. Returns false when there is none, or when it has just used one.
+// Uses the first item that doesn't work by itself. False when there is none, or when the last one was a moment ago.
 bool Robot::UseFromBag() {
   constexpr float kPause = 5;  // between two items
   if (match.Now() < myNextPotion) return false;
@@ -416,9 +419,9 @@ Body* Robot::Loot() const {
 // Goes there. A weapon has to be picked up, a crate to be broken; everything else it takes by touching it.
 void Robot::Fetch(Body& thing) {
   auto* arm = dynamic_cast<WeaponBody*>(&thing);
-  bool breaks = !arm && thing.CanBeHit();
+  bool isCrate = !arm && thing.CanBeHit();
   float gap = Distance(me.Pos(), thing.Pos()) - (arm ? 0 : thing.HitRadius());
-  float reach = breaks ? me.AttackSkill().MaxRange * kShareOfReach : 0;
+  float reach = isCrate ? me.AttackSkill().MaxRange * kShareOfReach : 0;
   constexpr float kGetsOffWithin = 2;  // On a mount it can neither take nor break anything.
   if (me.mount && gap < std::max(kGetsOffWithin, reach)) me.EndAction(Type::Ride, me.EndInfoHere());
   constexpr float kArmLength = 0.4f;  // A hand reaches a little beyond PickRange, see Fighter::PickUp.
@@ -429,7 +432,8 @@ void Robot::Fetch(Body& thing) {
       me.ThrowOrPickUp({me.Rot()});
     return;
   }
-  if (gap > reach || !match.ground.IsClear(me.Pos(), thing.Pos())) {
+  bool canStrike = isCrate && gap <= reach && match.ground.IsClear(me.Pos(), thing.Pos());
+  if (!canStrike) {
     Go(thing.Pos());
     return;
   }
@@ -441,7 +445,7 @@ void Robot::Fetch(Body& thing) {
 
 // ---- where to
 
-// Each robot of a side has a corner of its own there, and moves about in it.
+// Each robot of a side has a corner of its own in the errand's area, and moves about in it.
 void Robot::FollowErrand(const Errand& errand) {
   if (errand.within <= 0) {  // The robot must reach the very spot.
     Go(errand.to);

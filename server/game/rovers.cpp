@@ -73,7 +73,8 @@ class Patrol : public Rover<PatrolSkillEntity, PatrolSkillInfo> {
 
   void TakeBlow(const Blow& blow) override {
     if (self.Die || match.peace) return;
-    int32_t damage = blow.DamageOrCure(/*target=*/{});  // It has no properties that could lessen the blow.
+    // It has no properties that could lessen the blow.
+    int32_t damage = std::min(blow.DamageOrCure(/*target=*/{}), self.Hp);
     AnnounceHit(blow, damage);
     self.Hp -= damage;
     if (self.Hp > 0) return;
@@ -124,7 +125,7 @@ class Sweeper : public Rover<SweepRobotEntity, SweepRobotInfo> {
 
   void TakeBlow(const Blow& blow) override {
     if (gone || match.peace) return;
-    int32_t damage = blow.DamageOrCure(info.PropDict);
+    int32_t damage = std::min(blow.DamageOrCure(info.PropDict), self.Hp);
     AnnounceHit(blow, damage);
     self.Hp -= damage;
     if (self.Hp > 0)
@@ -147,7 +148,7 @@ class Sweeper : public Rover<SweepRobotEntity, SweepRobotInfo> {
   }
 };
 
-// Struck, it runs through its track once.
+// Struck, it runs through its track once. In peace it does so, too, but hurts nobody.
 class Boulder : public Rover<BallEntity, BallInfo> {
  public:
   using Rover::Rover;

@@ -34,6 +34,7 @@ class WeaponStand : public BodyOf<Entity, Info> {
     if (isTaken) {
       myWeapon = nullptr;
       nextTime = match.Now() + ToMilliseconds(this->info.Interval);
+      // Clients show on the stand how long it takes.
       match.template Announce<EntitySpawnPrepareMsg>(MsgType::GAME_ENTITY_SPAWN_PREPARE,
                                                      [&](auto& msg) { msg.SpawnEntityId = this->Id(); });
     }
@@ -88,7 +89,7 @@ class Armoury : public WeaponStand<WeaponSpawnCatalogEntity, WeaponSpawnCatalogI
   }
 };
 
-// Takes blows, and is as good as new when it has had enough.
+// Takes blows, also in peace, and is as good as new when it has had enough.
 class Target : public BodyOf<ActionBattleEntity, ActionBattleInfo> {
  public:
   Target(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : BodyOf(match, classId, pos, rot) {
@@ -117,13 +118,14 @@ class Carousel : public Fighter {
       : Fighter(match, classId, Pose{pos, rot}, kMonsterFaction) {}
 
   void Step() override {
-    if (!Doing(Type::SkillMove)) StartDriving();
+    if (!Doing(Type::SkillMove)) StartDriving();  // as at first, or when something has ended the drive
     Fighter::Step();
     for (auto* fighter : std::vector(match.fighters)) TryTakeAlong(*fighter);
   }
 
  private:
   void StartDriving() {
+    // An action of the type SkillMove.
     auto round = Filled<AnimationGlobalMoveActionEntity>([](auto& it) {
       it.AnimationTrackName = "carousel";
       it.Speed = 1;
@@ -170,7 +172,7 @@ class Crate : public BodyOf<FixtureEntity, FixtureInfo> {
 
   void TakeBlow(const Blow& blow) override {
     if (gone || match.peace) return;
-    int32_t damage = blow.DamageOrCure(info.BattlePropDict);
+    int32_t damage = std::min(blow.DamageOrCure(info.BattlePropDict), self.Hp);
     AnnounceHit(blow, damage);
     self.Hp -= damage;
     if (self.Hp > 0) return;
@@ -241,7 +243,8 @@ static const Info* InfoAs(int32_t classId) {
 
 Body& SpawnBody(Match& match, int32_t classId, Vector3 pos, Quaternion rot) {
   if (auto* character = InfoAs<CharacterInfo>(classId)) {
-    if (character->IsVehicle && !character->RideInfo.CanRide) return match.Add<Carousel>(classId, pos, rot);
+    bool drivesByItself = character->IsVehicle && !character->RideInfo.CanRide;
+    if (drivesByItself) return match.Add<Carousel>(classId, pos, rot);
     return match.Add<Fighter>(classId, Pose{pos, rot}, Fighter::kMonsterFaction);
   }
   if (InfoAs<WeaponInfo>(classId)) return match.Add<WeaponBody>(classId, pos, rot);

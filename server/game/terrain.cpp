@@ -51,16 +51,21 @@ void Terrain::Hit(GridTerrainType type, Vector3 center, float radius) {
   Change(changed);
 }
 
-void Terrain::Change(const Map<int32_t, int32_t>& cells) {
+// `cells` holds the new class ids by cell. There is a shorter message for a single one.
+static void AnnounceCells(Match& match, const Map<int32_t, int32_t>& cells) {
   if (cells.size() == 1) {
-    myMatch.Announce<GameGridTerrainGridUpdatedMsg>(MsgType::GAME_GRID_TERRAIN_GRID_UPDATED, [&](auto& msg) {
+    match.Announce<GameGridTerrainGridUpdatedMsg>(MsgType::GAME_GRID_TERRAIN_GRID_UPDATED, [&](auto& msg) {
       msg.Grid = cells.begin()->first;
       msg.ClassId = cells.begin()->second;
     });
   } else if (!cells.empty()) {
-    myMatch.Announce<GameGridTerrainUpdatedMsg>(MsgType::GAME_GRID_TERRAIN_UPDATED,
-                                                [&](auto& msg) { msg.UpdatedDict = cells; });
+    match.Announce<GameGridTerrainUpdatedMsg>(MsgType::GAME_GRID_TERRAIN_UPDATED,
+                                              [&](auto& msg) { msg.UpdatedDict = cells; });
   }
+}
+
+void Terrain::Change(const Map<int32_t, int32_t>& cells) {
+  AnnounceCells(myMatch, cells);
 
   // Fire spreads from each new cell to its neighbours. Cells of a class that doesn't last end together.
   Map<int32_t, List<int32_t>> cellsByClass = Empty;
@@ -122,7 +127,7 @@ void Terrain::Affect(Fighter& fighter) {
   auto info = fighter.CanBeHit() ? InfoOf(cell) : nullptr;
   bool inGrass = info && GameGridTerrain::IsGrass(info->Type);
 
-  // A fighter hides in one cell at a time.
+  // A fighter hides in one cell at a time. Who rides, is held or flies through the air doesn't begin to.
   auto hiding = HidingInCell(fighter);
   if (!hiding || !inGrass || hiding->Grid != cell) {
     if (hiding) fighter.EndAction(hiding->Cookie, /*broken=*/false);

@@ -100,37 +100,30 @@ void WeaponBody::GiveTo(Fighter& fighter, bool picked) {
     else
       held->Drop(match.RandomPositionNear(fighter.Pos(), /*radius=*/1));
   }
-  for (auto type : {Type::WeaponFly, Type::Drifting, Type::WeaponBelongFaction}) EndAction(type);
+  LeaveGround();
 
   // One action runs on the fighter and one on the weapon. The end of the weapon's takes it out of his hand, and ends
-  // the fighter's, too (`armed.onEnd`). The fighter's must not be ended alone.
+  // the fighter's, too (`armed.onEnd`). So whoever wants to end both ends the weapon's.
   owner = &fighter;
   lastOwner = &fighter;
   fighter.weapon = this;
-  int32_t holding = fighter
-                        .StartAction<ArmWeaponActionEntity>([&](auto& it) {
-                          it.WeaponId = Id();
-                          it.IsPick = picked;
-                        })
-                        .Cookie();
+  int32_t holdCookie = fighter
+                           .StartAction<ArmWeaponActionEntity>([&](auto& it) {
+                             it.WeaponId = Id();
+                             it.IsPick = picked;
+                           })
+                           .Cookie();
 
-  // The fighter's own kits and skin are on it now.
-  self.UnloadKits();
-  Formula::CALC_WEAPON_PROP(self);
-  if (fighter.seat) {
-    auto& player = *fighter.seat->player;
-    self.LoadKits(player.WeaponKits.Get(ClassId()));
-    if (int32_t skin = player.WeaponSkins.Get(ClassId()); skin > 0) self.WeaponSkinId = skin;
-  }
+  LoadKitsOf(fighter);
   fighter.self.Weapon = Id();
   fighter.self.SetWeaponProp(self.PropDict);
 
   auto& armed = StartAction<WeaponArmedActionEntity>([&](auto& it) {
     it.CharacterId = fighter.Id();
-    it.ArmWeaponActionCookie = holding;
+    it.ArmWeaponActionCookie = holdCookie;
   });
   // The weapon leaves his hand again: he has thrown, dropped or stowed it.
-  armed.onEnd = [this, &fighter, holding](bool) {
+  armed.onEnd = [this, &fighter, holdCookie](bool) {
     if (onAttackRelease) {  // He was charging it, and has to give that up.
       auto release = std::exchange(onAttackRelease, nullptr);
       release(/*aim=*/nullptr);
@@ -140,15 +133,27 @@ void WeaponBody::GiveTo(Fighter& fighter, bool picked) {
     fighter.weapon = nullptr;
     fighter.self.Weapon = -1;
     myFreeSince = match.Now();
-    fighter.EndAction(holding);
+    fighter.EndAction(holdCookie);
     fighter.self.RemoveWeaponProp();
   };
   if (picked && fighter.seat && !IsBall()) fighter.seat->data->RecordWeaponPick(ClassId());
 }
 
+// The last owner's kits go, and the new one's take their place. A skin stays until somebody comes who has chosen
+// another.
+void WeaponBody::LoadKitsOf(const Fighter& fighter) {
+  self.UnloadKits();
+  Formula::CALC_WEAPON_PROP(self);
+  if (!fighter.seat) return;  // Monsters have no kits.
+  auto& player = *fighter.seat->player;
+  self.LoadKits(player.WeaponKits.Get(ClassId()));
+  if (int32_t skin = player.WeaponSkins.Get(ClassId()); skin > 0) self.WeaponSkinId = skin;
+}
+
 void WeaponBody::Stow(Fighter& fighter) {
   LeaveOwner();
   if (fighter.spareWeapon) fighter.spareWeapon->Drop(match.RandomPositionNear(fighter.Pos(), /*radius=*/1));
+  LeaveGround();
   owner = &fighter;
   lastOwner = &fighter;
   fighter.spareWeapon = this;
@@ -169,6 +174,11 @@ void WeaponBody::Stow(Fighter& fighter) {
 void WeaponBody::LeaveOwner() {
   EndAction(Type::WeaponArmed, EndInfoHere());
   EndAction(Type::WeaponSpared, EndInfoHere());
+}
+
+// Somebody has taken it: no stream carries it any more, and it no longer belongs to one side alone.
+void WeaponBody::LeaveGround() {
+  for (auto type : {Type::WeaponFly, Type::Drifting, Type::WeaponBelongFaction}) EndAction(type);
 }
 
 void WeaponBody::LieAt(Vector3 place) {
@@ -234,16 +244,17 @@ void WeaponBody::Lob(Fighter& kicker, Quaternion rot, float length) {
   };
 }
 
-// The flight ends at a wall, or at the first foe unless the weapon goes through him or bounces on to the next one. A
-// weapon that returns then flies back to the thrower.
-void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::vector<Body*> struck) {
+bool WeaponBody::ReturnsWhenThrown() const { return info.ThrowInfo.ReboundActionId > 0 || self.IsThrowReturnBack(); }
+
+// The record of a flight from here, by which the clients and `Fly` move the weapon. The way out ends at a wall.
+Ref<WeaponFlyActionEntity> WeaponBody::PlanFlight(const Fighter& thrower, Quaternion rot, float length,
+                                                  bool back) const {
   auto& throwInfo = info.ThrowInfo;
-  bool pierces = back || Formula::PENETRATE(Props(), throwInfo.Penetrate);
-  bool returns = !back && (throwInfo.ReboundActionId > 0 || self.IsThrowReturnBack());
   Vector3 from = match.ground.Nearest(Pos());
-  float braking = back || returns ? 0 : throwInfo.BrakingDist * Scale();
+  // A weapon that returns turns round at full speed.
+  float braking = back || ReturnsWhenThrown() ? 0 : throwInfo.BrakingDist * Scale();
   float flightLength = back ? length : Distance(from, match.ground.Reach(from, from + Ahead(rot) * (length + braking)));
-  auto flight = Filled<WeaponFlyActionEntity>([&](auto& it) {
+  return Filled<WeaponFlyActionEntity>([&](auto& it) {
     it.SourceEntityId = thrower.Id();
     it.TargetId = back ? thrower.Id() : 0;  // towards whom it turns while it flies
     it.TrackName = throwInfo.Track;
@@ -261,6 +272,16 @@ void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, 
     it.Duration = flightLength / it.Speed;
     it.Cost = back ? 0 : ThrowWear();  // what the flight takes of the weapon's quality
   });
+}
+
+// The flight ends at a wall, or at the first foe unless the weapon goes through him or bounces on to the next one. A
+// weapon that returns then flies back to the thrower.
+void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::vector<Body*> struck) {
+  auto& throwInfo = info.ThrowInfo;
+  bool pierces = back || Formula::PENETRATE(Props(), throwInfo.Penetrate);
+  bool returns = !back && ReturnsWhenThrown();
+  Vector3 from = match.ground.Nearest(Pos());
+  auto flight = PlanFlight(thrower, rot, length, back);
   // Some weapons have an action of their own for the way back.
   bool rebounds = back && throwInfo.ReboundActionId > 0;
   int32_t reboundCookie = rebounds ? StartAction(NewAction(throwInfo.ReboundActionId)).Cookie() : 0;

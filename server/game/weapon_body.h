@@ -72,6 +72,8 @@ class WeaponBody : public BodyOf<WeaponEntity, WeaponInfo> {
  private:
   // `back`: it returns to the thrower. `struck` are those whom it has hit before.
   void Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::vector<Body*> struck = {});
+  Ref<WeaponFlyActionEntity> PlanFlight(const Fighter& thrower, Quaternion rot, float length, bool back) const;
+  bool ReturnsWhenThrown() const;
   Fighter* CatcherNear(const Fighter& thrower) const;
   bool StrikeInFlight(Fighter& thrower, Vector3 from, bool back, std::vector<Body*>& struck);
   void EndFlight(Fighter& thrower, bool isHome, bool hasStruck);
@@ -85,6 +87,8 @@ class WeaponBody : public BodyOf<WeaponEntity, WeaponInfo> {
   int32_t ThrowWear() const;
   std::optional<WeaponComboSkillInfo> NextOfCombo() const;
   void LieAt(Vector3 place);
+  void LoadKitsOf(const Fighter& fighter);
+  void LeaveGround();
   void SetBullets(int32_t clip, int32_t bullet);
   int32_t Energy() const;  // only for a weapon that is charged
 

@@ -38,8 +38,8 @@ namespace {
 struct WearedInfo {
   int32_t Quality = -1;        // for a usual kit; -1: any kit is better
   int32_t UniqueQuality = -1;  // for a unique kit
-  // There is no unlocked kit to compare with. It is odd, but meant so, that then nothing counts as better, even if a
-  // slot is free.
+  // Every kit that the weapon wears is locked, or all have been taken off. We take that as the player's wish, so that
+  // nothing counts as better here, even if a slot is free. Only RateKit says Up for such a slot.
   bool AllLocked = false;
 };
 

@@ -17,7 +17,7 @@ CPULevel CPULevelManager::GetCPULevel() {
   return level;
 }
 
-// The table has parts of names, in small letters and without blanks. The first one that occurs in the name counts.
+// The table has parts of names, in small letters and without blanks. The first row counts whose part the name holds.
 CPULevel CPULevelManager::LevelOf(std::string_view cpuName) {
   Table<Text, CpuRow> rows;
   rows.Load("AssetBundles/Config/cpu_level.csv", "cpu_name");

@@ -25,7 +25,8 @@ std::string NameInKeyring(std::string_view key) {
   return isUsual ? std::string(key) : std::string(key) + " " + std::filesystem::absolute(folder).string();
 }
 
-// Runs one call of the service. After a failure it isn't asked again in this run.
+// Runs one call of the service. When it fails, the result is null or false, and the service isn't asked again in this
+// run.
 template <class F>
 auto CallKeyring(F call) {
   GError* error = nullptr;

@@ -89,16 +89,17 @@ DeviceManager::Location DeviceManagerLinux::LastLocation() {
           TimeUtil::GetTime()};
 }
 List<DeviceManager::CameraInfo> DeviceManagerLinux::Cameras() { return {CameraInfo{AlbumFile()}}; }
-// A picture file takes the place of the camera: each time that it is written, it is a new frame. One that was seen
-// before the camera was opened again isn't.
-DeviceManager::FrameSource DeviceManagerLinux::OpenCamera(const Text& name, int, int, int) {
-  return [name](Bitmap& frame) -> std::optional<FrameOrientation> {
+// A picture file takes the place of the camera, which is named by its path. Each time that the file is written, it is a
+// new frame.
+DeviceManager::FrameSource DeviceManagerLinux::OpenCamera(const Text& path, int, int, int) {
+  return [path](Bitmap& frame) -> std::optional<FrameOrientation> {
+    // When the file was written that was taken last. A camera that is opened again doesn't take the same picture twice.
     static auto seen = std::filesystem::file_time_type::min();
     std::error_code missing;
-    auto written = std::filesystem::last_write_time(name.c_str(), missing);
+    auto written = std::filesystem::last_write_time(path.c_str(), missing);
     if (missing || written == seen) return {};  // no new picture
     try {
-      frame = Bitmap::Decode(Files::Read(name));
+      frame = Bitmap::Decode(Files::Read(path));
       seen = written;
       return FrameOrientation{};
     } catch (const std::exception&) {  // The file may be half written.
@@ -111,13 +112,14 @@ void DeviceManagerLinux::Bind(std::string_view type, ResultCallback callback) { 
 void DeviceManagerLinux::Pay(std::string_view type, std::string_view, ResultCallback callback) {
   Refuse(type, callback);
 }
-void DeviceManagerLinux::ShareURL(std::string_view channel, std::string_view, std::string_view, std::string_view url,
-                                  std::string_view, ResultCallback callback) {
+void DeviceManagerLinux::ShareURL(std::string_view channel, std::string_view /*title*/,
+                                  std::string_view /*description*/, std::string_view url, std::string_view /*userData*/,
+                                  ResultCallback callback) {
   Prompts::Tell("share_link", url);
   Refuse(channel, callback);
 }
 // No other app can be asked to share the picture. It is saved, and the player reads where.
-void DeviceManagerLinux::ShareImage(std::string_view channel, std::string_view image, std::string_view,
+void DeviceManagerLinux::ShareImage(std::string_view channel, std::string_view image, std::string_view /*thumbnail*/,
                                     std::string_view userData, ResultCallback callback) {
   std::string path = fmt::format("{}/shared_{}.{}", Files::DataFolder(), DateTime::Now().TotalMilliseconds(),
                                  image.starts_with("\x89PNG") ? "png" : "jpg");
@@ -136,8 +138,7 @@ Text DeviceManagerLinux::GetDeviceId() {
   if (identity.empty()) identity = KeyValueStore::GetText("identity");
   if (identity.empty()) {
     // Nothing tells this device from others, so it makes an id up and keeps it.
-    identity = std::to_string(DateTime::Now().TotalMilliseconds() * DateTime::kTicksPerMillisecond) +
-               std::to_string(RandomUtils::Range(0, 1000));
+    identity = std::to_string(DateTime::Now().ticks) + std::to_string(RandomUtils::Range(0, 1000));
     KeyValueStore::SetText("identity", identity);
     KeyValueStore::Save();
   }
@@ -156,6 +157,8 @@ void DeviceManagerLinux::SaveKeychain(std::string_view key, std::string_view val
 }
 
 // ---- answers of services
+
+// An answer that can't be read is dropped. Whoever waits for it goes on waiting, for the next answer of that kind.
 
 namespace {
 

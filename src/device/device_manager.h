@@ -102,9 +102,11 @@ class DeviceManager {
   virtual void Login(std::string_view, ResultCallback) {}
   virtual void Bind(std::string_view, ResultCallback) {}
   virtual void Pay(std::string_view, std::string_view, ResultCallback) {}
-  virtual void ShareURL(std::string_view, std::string_view, std::string_view, std::string_view, std::string_view,
-                        ResultCallback) {}
-  virtual void ShareImage(std::string_view, std::string_view, std::string_view, std::string_view, ResultCallback) {}
+  // `userData` comes back with the result, by which the caller knows again what was shared.
+  virtual void ShareURL(std::string_view /*channel*/, std::string_view /*title*/, std::string_view /*description*/,
+                        std::string_view /*url*/, std::string_view /*userData*/, ResultCallback) {}
+  virtual void ShareImage(std::string_view /*channel*/, std::string_view /*image*/, std::string_view /*thumbnail*/,
+                          std::string_view /*userData*/, ResultCallback) {}
   virtual void OpenMarketReview(std::string_view, std::string_view) {}
   virtual void AskReview() {}
 

@@ -21,11 +21,13 @@ static const bool sStarts = App::OnStart(App::Services, [] {
     return OrvellSdk::Instance().GetProperties(ValueOf<PropEnum>(name).value());
   };
   NetHooks::DeviceData = PayUtils::DeviceData;
-  // The publisher's service asks by itself, unless it says otherwise or isn't there.
+  // Whether the game asks the player before it quits. The publisher's service does so itself, unless it says otherwise
+  // or isn't there.
   UiHooks::AsksBeforeQuit = [] {
     auto& sdk = OrvellSdk::Instance();
     return dynamic_cast<OrvellSdkDefault*>(&sdk) || sdk.GetProperties(PropEnum::exitGame) == "1";
   };
+  // The game quits when the service has answered, whatever it says.
   UiHooks::Quit = [](std::function<void()> quit) { OrvellSdk::Instance().Quit([=](const Text&) { quit(); }); };
 });
 
@@ -44,7 +46,8 @@ void OrvellSdkDefault::Logout() { LogoutEvent(Empty); }
 void OrvellSdkDefault::QQLogin(Handler loginEvent) { Login(std::move(loginEvent)); }
 void OrvellSdkDefault::WxLogin(Handler loginEvent) { Login(std::move(loginEvent)); }
 
-// Without the publisher's service each device is an account of its own, a guest's. Status 1 is success.
+// Without the publisher's service each device is an account of its own, a guest's. Status 1 is success. What is said of
+// the person is made up: the client only hands it on to the account server.
 void OrvellSdkDefault::Login(Handler loginEvent) {
   loginEvent(Json(Json::Object{{"status", "1"},
                                {"userId", DeviceManager::Instance().GetDeviceId()},
@@ -85,7 +88,7 @@ Text OrvellSdkDefault::GetProperties(PropEnum prop) {
       return "0";
     default: {
       Text name(NameOf(prop));
-      if (prop == PropEnum::osVer) name = "osver";
+      if (prop == PropEnum::osVer) name = "osver";  // as the publisher spells it in this value alone
       return name + "_test";
     }
   }

@@ -56,7 +56,7 @@ void TestPing::StartPing() {
 }
 
 Routine TestPing::Ping() {
-  // A time of 0 is taken for a failure, and measured again.
+  // Below 1 ms it is a failure, and measured again: no server that players use is so near.
   int32_t time = 0;
   for (int32_t retries = 0; time < 1 && retries <= myMaxRetryTimes; ++retries) {
     Echo echo(myLocalIP);
@@ -65,7 +65,7 @@ Routine TestPing::Ping() {
       co_await NextFrame();
       result = echo.Result();
     }
-    time = result.value_or(0);
+    time = result.value_or(0);  // 0 when no reply came in time
   }
   myRunning = false;
   if (time >= 1)

@@ -20,6 +20,6 @@ class TestPing : public Component {
   Routine Ping();
   float myTimeout = 2;  // seconds
   int32_t myMaxRetryTimes = 3;
-  Text myLocalIP;
+  Text myLocalIP;  // the address that is measured
   bool myRunning = false;
 };

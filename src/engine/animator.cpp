@@ -17,7 +17,7 @@ REGISTER_COMPONENT(StateBehaviour)
 
 namespace {
 
-// Reads [time, value]. For a text or a bool the numbers stay 0.
+// Reads [time, value]. For a bool, and a text that is no colour, the numbers stay 0.
 AnimatorTable::Key ReadKey(const Json& json) {
   auto& pair = json.AsArray();
   if (pair.size() != 2) json.ThrowExpected("a time and a value");
@@ -117,10 +117,10 @@ AnimatorTable::State ReadState(const std::string& name, const Json& json, Animat
   }
   // The state ends with its last key, if it doesn't say otherwise.
   if (auto* length = json.Find("length")) state.length = static_cast<float>(length->AsNumber());
-  if (auto* speed = json.Find("speed"); speed && speed->IsString())
-    state.speedParameter = speed->AsString();
-  else if (speed)
-    state.speed = static_cast<float>(speed->AsNumber());
+  if (auto* speed = json.Find("speed")) {  // This replaces both kinds of speed of the state that it is like.
+    state.speedParameter = speed->IsString() ? speed->AsString() : "";
+    state.speed = speed->IsString() ? 1 : static_cast<float>(speed->AsNumber());
+  }
   if (auto* loop = json.Find("loop")) state.loop = loop->AsBool();
   if (auto* smooth = json.Find("smooth")) state.smooth = smooth->AsBool();
   if (auto* behaviours = json.Find("behaviours")) state.behaviours = ReadTemplate(*behaviours, "the state " + name);
@@ -329,7 +329,8 @@ void Animator::Enabled() {
 }
 void Animator::Disabled() {
   bool isOnlyAnimatorOff = node->IsActive();
-  if (isOnlyAnimatorOff) return;  // It will go on where it stands. A hidden node begins anew.
+  if (isOnlyAnimatorOff) return;  // It will go on where it stands.
+  // A hidden node begins anew. The behaviours of its states don't hear that these end.
   for (auto& layer : myLayers) {
     layer.now = {};
     layer.next = {};
@@ -357,7 +358,7 @@ void Animator::Advance(Playing& playing, float seconds) {
   playing.time = after;
   for (auto& call : state->calls) {
     float callTime = call.time;
-    if (state->loop && state->length > 0) {  // in the round of the loop that has been reached
+    if (state->loop && state->length > 0) {  // the first time from now on, in whichever round of the loop
       float rounds = std::ceil((before - callTime) / state->length);
       callTime += rounds * state->length;
     }
@@ -398,6 +399,7 @@ void Animator::FollowTransition(int index) {
 
   // Between two frames the state may have come to its end, after a slow frame even from its beginning. What the next
   // state doesn't move would stay where the last frame has drawn it, so it is first moved to where this state ends.
+  // Bones of a relative table return to their rest pose by themselves: `from` is set anew before it is used.
   auto held = myTable;       // An "active" track may switch on somebody who plays something else.
   Playing left = layer.now;  // the state that the layer is about to leave
   Apply(left, /*weight=*/1, &Target::from);
@@ -405,6 +407,31 @@ void Animator::FollowTransition(int index) {
 
   myTriggers.erase(Text(transition->parameter));  // A trigger serves for one transition only.
   CrossFade(transition->to, transition->fade, index);
+}
+
+// Sets what the layers give so far to a mixture of the two states between which the present one fades. `faded` is how
+// far the second one has faded in, 0..1.
+static void MixPoses(auto& targets, float faded) {
+  for (auto& target : targets) {
+    auto &from = target.from, &to = target.to;
+    if (faded <= 0)
+      target.pose = from;
+    else if (faded >= 1)
+      target.pose = to;
+    else
+      target.pose = {Vector3::Lerp(from.position, to.position, faded), Vector3::Lerp(from.scale, to.scale, faded),
+                     Quaternion::Lerp(from.rotation, to.rotation, faded)};
+  }
+}
+
+// Moves the bones of a relative table from their rest poses to what all layers give together.
+static void MoveBones(auto& targets) {
+  for (auto& target : targets) {
+    if (!target.node) continue;
+    target.node->SetLocalPosition(target.rest.position + target.pose.position);
+    target.node->SetLocalRotation(target.rest.rotation * target.pose.rotation);
+    target.node->SetLocalScale(target.rest.scale * target.pose.scale);
+  }
 }
 
 void Animator::Step(float seconds) {
@@ -439,25 +466,9 @@ void Animator::Step(float seconds) {
     Apply(layer.now, /*weight=*/1, &Target::from);
     // The first state may have switched on somebody who set another table.
     if (layer.next && myTable.get() == layerTable) Apply(layer.next, /*weight=*/faded, &Target::to);
-    if (!myTable || !myTable->relative) continue;
-    for (auto& target : myTargets) {
-      const Pose &from = target.from, &to = target.to;
-      if (faded <= 0)
-        target.pose = from;
-      else if (faded >= 1)
-        target.pose = to;
-      else
-        target.pose = {Vector3::Lerp(from.position, to.position, faded), Vector3::Lerp(from.scale, to.scale, faded),
-                       Quaternion::Lerp(from.rotation, to.rotation, faded)};
-    }
+    if (myTable && myTable->relative) MixPoses(myTargets, faded);
   }
-  if (!isShown || !myTable || !myTable->relative) return;
-  for (auto& [bone, rest, pose, from, to] : myTargets) {
-    if (!bone) continue;
-    bone->SetLocalPosition(rest.position + pose.position);
-    bone->SetLocalRotation(rest.rotation * pose.rotation);
-    bone->SetLocalScale(rest.scale * pose.scale);
-  }
+  if (isShown && myTable && myTable->relative) MoveBones(myTargets);
 }
 
 // ---- writing members
@@ -482,10 +493,13 @@ void Write(const Member& member, void* object, const float* numbers, const Json&
       return Mix(static_cast<float*>(address), numbers, 3, weight);
     case ValueKind::Color:
       return Mix(static_cast<float*>(address), numbers, 4, weight);
-    case ValueKind::Integer:  // goes from each whole number to the next, however far the state has faded in
+    case ValueKind::Double: {
+      double& number = *static_cast<double*>(address);
+      number += (numbers[0] - number) * weight;
+      return;
+    }
+    case ValueKind::Integer:  // It would never arrive by small steps that are rounded, so it doesn't fade in.
       return member.type->fromJson(static_cast<double>(std::round(numbers[0])), address);
-    case ValueKind::Double:
-      return member.type->fromJson(static_cast<double>(numbers[0]), address);
     default:
       return member.type->fromJson(value, address);
   }
@@ -497,12 +511,12 @@ void Write(const Member& member, void* object, const float* numbers, const Json&
 float Slope(const AnimatorTable::State& state, const std::vector<AnimatorTable::Key>& keys, size_t key, int number) {
   bool isEnd = key == 0 || key + 1 == keys.size();
   if (isEnd && !state.loop) return 0;
-  auto slopeBehind = [&](size_t index) {
+  auto slopeAfter = [&](size_t index) {  // of the straight line from a key to the next one
     auto &from = keys[index], &to = keys[index + 1];
     return to.time > from.time ? (to.numbers[number] - from.numbers[number]) / (to.time - from.time) : 0;
   };
-  float before = slopeBehind(isEnd ? keys.size() - 2 : key - 1);  // In a loop the last piece leads to the first one.
-  float after = slopeBehind(isEnd ? 0 : key);
+  float before = slopeAfter(isEnd ? keys.size() - 2 : key - 1);  // In a loop the last piece leads to the first one.
+  float after = slopeAfter(isEnd ? 0 : key);
   return before * after > 0 ? 2 * before * after / (before + after) : 0;
 }
 
@@ -527,6 +541,23 @@ const AnimatorTable::Key& Sample(const AnimatorTable::State& state, const std::v
     numbers[i] +=
         length * passed * left * (left * Slope(state, keys, next - 1, i) - passed * Slope(state, keys, next, i));
   return from;
+}
+
+// Sets the member that a track names, on all components of that class.
+void WriteComponents(Node& node, const AnimatorTable::Track& track, const float* numbers, const Json& value,
+                     float weight) {
+  for (auto& component : node.Components()) {
+    if (component->GetClass().name != track.component) continue;
+    auto* member = component->GetClass().FindMember(track.member);
+    if (member) Write(*member, component.get(), numbers, value, weight);
+  }
+}
+
+void WriteRect(NodeRect& rect, std::string_view name, const float* numbers, const Json& value, float weight) {
+  auto data = rect.Get();
+  for (auto& member : Codec<NodeRect::Data>::Members())
+    if (member.name == name) Write(member, &data, numbers, value, weight);
+  rect.Set(data);
 }
 
 // Sets a value that the shaders of the node's renderer take: a number, or else a colour or vector of four numbers.
@@ -565,7 +596,7 @@ void Animator::Apply(const Playing& playing, float weight, Pose Target::* pose) 
     bool isPose = track.component.empty() && (member == "position" || member == "scale" || member == "rotation");
     Node* target = node;
     if (isPose)
-      target = FindTarget(track.target);
+      target = FindTarget(track.target);  // This also notes its rest pose.
     else if (!track.node.empty())
       target = node->Child(track.node).get();
     if (!target || track.keys.empty()) continue;
@@ -575,11 +606,7 @@ void Animator::Apply(const Playing& playing, float weight, Pose Target::* pose) 
     Vector3 vector{numbers[0], numbers[1], numbers[2]};
     auto mixed = [&](Vector3 now) { return now + (vector - now) * weight; };
     if (!track.component.empty()) {
-      for (auto& component : target->Components()) {
-        if (component->GetClass().name != track.component) continue;
-        auto* written = component->GetClass().FindMember(member);
-        if (written) Write(*written, component.get(), numbers, key.value, weight);
-      }
+      WriteComponents(*target, track, numbers, key.value, weight);
     } else if (isPose && appliedTable->relative) {
       Pose& changed = myTargets[track.target].*pose;
       if (member == "rotation")
@@ -602,10 +629,7 @@ void Animator::Apply(const Playing& playing, float weight, Pose Target::* pose) 
       target->SetLocalRotation(Quaternion::Lerp(target->LocalRotation(), Quaternion::Euler(vector), weight));
     } else if (target->rect && member.starts_with("rect.")) {
       auto name = std::string_view(member).substr(std::string_view("rect.").size());
-      auto data = target->rect->Get();
-      for (auto& written : Codec<NodeRect::Data>::Members())
-        if (written.name == name) Write(written, &data, numbers, key.value, weight);
-      target->rect->Set(data);
+      WriteRect(*target->rect, name, numbers, key.value, weight);
     }
   }
 }

@@ -132,8 +132,8 @@ void UpdateKeyboard() {
   SDL_SetTextInputRect(&area);
 }
 
-// Touches a button for the option --touch. When something covers it, the back key is pressed, which closes that, and
-// the result is false; so it is while there is no such button.
+// Touches a button for the option --touch. False while there is no such button, or something covers it. To close what
+// covers it, the back key is pressed.
 bool TryTouch(std::string_view name) {
   for (auto* button : World::FindComponents<Selectable>()) {
     if (button->node->name != name || !button->IsInteractable()) continue;
@@ -186,7 +186,7 @@ App::Options App::Options::Read(int count, char** words) {
     } else if (word == "--picture") {
       options.picture = takeValue();
     } else if (word == "--touch") {
-      options.touches.emplace_back(takeValue());
+      options.touches.emplace_back(takeValue());  // Each button has a --touch of its own.
     } else if (word == "--size") {
       auto size = takeValue();
       size_t x = std::min(size.find('x'), size.size());
@@ -231,8 +231,8 @@ void App::RunFrame(double seconds) {
   World::RunFrame(seconds);
   Audio::RunFrame();
   if (Screen::IsDrawing()) Screen::Clear(/*black*/ {0, 0, 0, 1});
-  Guard(Camera::DrawAll);  // Without graphics the cameras only find out what they see.
-  World::ResumeAfterDrawing();
+  Guard(Camera::DrawAll);       // Without graphics the cameras only find out what they see.
+  World::ResumeAfterDrawing();  // the routines that wait for FrameDrawn
 }
 
 void App::Close() {
@@ -262,7 +262,7 @@ int App::Run(const Options& options) {
     std::chrono::duration<double> frameLength(1.0 / targetFrameRate);
     std::this_thread::sleep_until(lastFrame + std::chrono::duration_cast<Clock::duration>(frameLength));
     lastFrame = Clock::now();
-    // This clock goes on while the device sleeps. The other one doesn't, so that all counts would end too late.
+    // DateTime goes on while the device sleeps. By the other clock, which doesn't, all counts would end too late.
     auto time = DateTime::Now();
     auto passed = static_cast<double>(time.ticks - lastTime.ticks) / DateTime::kTicksPerSecond;
     lastTime = time;

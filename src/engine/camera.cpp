@@ -63,6 +63,7 @@ void Camera::Draw(bool isHidden) {
   uint32_t layerMask = MaskOf(layers);
   bool drawsInterface = Canvas::camera == this;
   Lighting light = LightFor(layerMask);
+  // What stands among the canvases is drawn in groups, of which each would need shadows of its own.
   if (isHidden || drawsInterface) light.shadowSize = 0;
   bool hasShadows = light.shadowSize > 0;
   CameraView view = View();
@@ -103,8 +104,10 @@ void Camera::DrawAll() {
   std::ranges::stable_sort(sCameras, {}, [](auto* camera) { return std::pair(!camera->target, camera->depth); });
   // Whether the user interface hides what is drawn on the screen before it.
   bool isCovered = Screen::IsDrawing() && Canvas::CoversScreen();
+  // Listeners of OnDrawn may switch cameras on and off, so the loop goes over a copy.
   for (auto& camera : std::vector<Weak<Camera>>(sCameras.begin(), sCameras.end())) {
-    if (Canvas::camera == camera) isCovered = false;  // It draws the user interface itself.
+    // This one draws the user interface, and those after it draw over that.
+    if (Canvas::camera == camera) isCovered = false;
     Guard([&] { camera->Draw(/*isHidden=*/!Screen::IsDrawing() || (isCovered && !camera->target)); });
     if (camera) camera->OnDrawn();
   }

@@ -26,7 +26,8 @@ void Component::Run(Routine routine) {
 
 void Component::Run(RoutineSlot& slot, Routine routine) {
   slot.Stop();
-  if (!node->myActive || !myEnabled || myDoomed) return;  // Only active components have routines.
+  // Only active components have routines. IsActive can't tell it, as it is still false while Created runs.
+  if (!node->myActive || !myEnabled || myDoomed) return;
   auto run = std::make_shared<RoutineRun>(std::move(routine));
   slot.myRun = run;
   myRoutines.push_back(run);

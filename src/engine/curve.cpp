@@ -20,7 +20,7 @@ AnimationCurve AnimationCurve::Read(const Json& json) {
     Text bytes = Assets::read ? Assets::read(json.AsString()) : Text();
     if (bytes.IsAbsent()) json.ThrowExpected("the path of a curve");
     Json file = Json::Parse(bytes, json.AsString());
-    if (file.IsString()) file.ThrowExpected("a curve");
+    if (file.IsString()) file.ThrowExpected("a curve");  // Another path could lead back to this file, without end.
     return Read(file);
   }
   AnimationCurve curve;

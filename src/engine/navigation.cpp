@@ -70,6 +70,7 @@ struct NavMesh::Data {
     for (int i = 0; i < tile.header->polyCount && IsInRange(to); ++i) {
       bool isOpen = tile.polys[i].flags != 0;
       if (!isOpen) continue;
+      // The library refers to a polygon by its tile and its index there, both in one number.
       Spot spot{mesh.getPolyRefBase(&tile) | static_cast<dtPolyRef>(i), {}};
       query.closestPointOnPoly(spot.polygon, &to.x, &spot.position.x, /*isAbove=*/nullptr);
       if (!nearest.polygon || Vector3::Distance(spot.position, to) < Vector3::Distance(nearest.position, to))
@@ -77,7 +78,8 @@ struct NavMesh::Data {
     }
     return nearest;
   }
-  // The nearest point in these areas, which then stay open for the caller's own searches.
+  // The nearest point in these areas, which then stay open for the caller's own searches. A point straight below or
+  // above goes first, so that somebody on a slope isn't moved to the side.
   Spot Nearest(Vector3 to, uint32_t areas, float maxDistance = kAnyDistance) {
     constexpr float kNear = 2;  // units in which the quick search looks
     Spot spot = StraightBelowOrAbove(to, areas);
@@ -101,14 +103,18 @@ NavMesh::~NavMesh() = default;
 
 Ref<NavMesh> NavMesh::Read(std::string_view baked) {
   dtMeshHeader header{};
-  if (baked.size() >= sizeof header) std::memcpy(&header, baked.data(), sizeof header);
+  bool isWhole = false;
+  if (baked.size() >= sizeof header) {
+    std::memcpy(&header, baked.data(), sizeof header);
+    // Bake has stored the size in the field that the library leaves to its users, so that a file cut short is noticed.
+    isWhole = header.userId == baked.size();
+  }
+
   Ref<NavMesh> read(new NavMesh);
   auto& data = *read->myData;
-  data.bytes = baked;
-  // Bake has stored the size in the field that the library leaves to its users, so that a file cut short is noticed.
-  if (baked.empty() || header.userId != baked.size() ||
-      dtStatusFailed(
-          data.mesh.init(reinterpret_cast<uint8_t*>(data.bytes.data()), static_cast<int>(baked.size()), /*flags=*/0)) ||
+  data.bytes = baked;  // The library's mesh doesn't copy them.
+  auto* bytes = reinterpret_cast<uint8_t*>(data.bytes.data());
+  if (!isWhole || dtStatusFailed(data.mesh.init(bytes, static_cast<int>(baked.size()), /*flags=*/0)) ||
       dtStatusFailed(data.query.init(&data.mesh, /*maxNodes=*/2048)))
     throw AccessError("this is no navigation mesh");
   return read;
@@ -147,6 +153,7 @@ bool NavMesh::Contains(Vector3 point, uint32_t mask) const {
 
 NavMesh::Hit NavMesh::Raycast(Vector3 from, Vector3 to, uint32_t mask) const {
   auto start = myData->Nearest(from, mask);
+  // Where nothing may be walked, the ray ends at its start.
   if (!start.polygon || !Data::IsInRange(to)) return {.blocked = true, .position = from};
   dtPolyRef passed[kMostPolygons];
   int count = 0;
@@ -156,7 +163,7 @@ NavMesh::Hit NavMesh::Raycast(Vector3 from, Vector3 to, uint32_t mask) const {
                         kMostPolygons);
   hit.blocked = part < 1;
   dtPolyRef last = count > 0 ? passed[count - 1] : start.polygon;
-  // If no edge stops the ray, Lerp gives `to`.
+  // If no edge stops the ray, `part` may be far above 1, but Lerp never goes beyond `to`.
   hit.position = myData->OnSurface(last, Vector3::Lerp(start.position, to, part));
   hit.distance = Vector3::Distance(start.position, hit.position);
   return hit;
@@ -169,7 +176,7 @@ Vector3 NavMesh::Move(Vector3 from, Vector3 step, uint32_t mask) const {
   auto spot = myData->Nearest(from, mask);
   if (!spot.polygon || !step.IsFinite()) return from;
   float pieces = std::clamp(std::ceil(FlatDistance(step, {}) / kLongestPiece), 1.f, kMostPieces);
-  Vector3 piece = Vector3{step.x, 0, step.z} * (1 / pieces);
+  Vector3 piece = Vector3{step.x, 0, step.z} * (1 / pieces);  // The height follows from the mesh.
   for (float i = 0; i < pieces; ++i) {
     Vector3 wanted = spot.position + piece, reached = spot.position;
     dtPolyRef passed[32];  // by this one piece
@@ -187,17 +194,19 @@ std::vector<Vector3> NavMesh::Path(Vector3 from, Vector3 to, uint32_t mask) cons
   if (!start.polygon || !end.polygon) return {};
   auto& query = myData->query;
   dtPolyRef polygons[kMostPolygons];
-  int count = 0;
-  query.findPath(start.polygon, end.polygon, &start.position.x, &end.position.x, &myData->filter, polygons, &count,
-                 kMostPolygons);
-  if (count == 0) return {};
-  bool reachesEnd = polygons[count - 1] == end.polygon;
+  int polygonCount = 0;
+  query.findPath(start.polygon, end.polygon, &start.position.x, &end.position.x, &myData->filter, polygons,
+                 &polygonCount, kMostPolygons);
+  if (polygonCount == 0) return {};
+  dtPolyRef last = polygons[polygonCount - 1];
   // Without a way to the end, the path leads to the nearest point that can be reached.
-  if (!reachesEnd) query.closestPointOnPoly(polygons[count - 1], &to.x, &end.position.x, /*isAbove=*/nullptr);
-  std::vector<Vector3> corners(static_cast<size_t>(count) + 2);  // one for each polygon at most, and both ends
-  query.findStraightPath(&start.position.x, &end.position.x, polygons, count, &corners[0].x, /*flags=*/nullptr,
-                         /*polygonsOfCorners=*/nullptr, &count, static_cast<int>(corners.size()));
-  corners.resize(static_cast<size_t>(count));
+  if (last != end.polygon) query.closestPointOnPoly(last, &to.x, &end.position.x, /*isAbove=*/nullptr);
+
+  std::vector<Vector3> corners(static_cast<size_t>(polygonCount) + 2);  // one for each polygon at most, and both ends
+  int cornerCount = 0;
+  query.findStraightPath(&start.position.x, &end.position.x, polygons, polygonCount, &corners[0].x, /*flags=*/nullptr,
+                         /*polygonsOfCorners=*/nullptr, &cornerCount, static_cast<int>(corners.size()));
+  corners.resize(static_cast<size_t>(cornerCount));
   return corners;
 }
 

@@ -33,10 +33,11 @@ uint8_t AreaOf(const NavShape& shape) {
 // The corners of a shape's top (level 0.5) or bottom (-0.5), in the world. Round shapes have many.
 std::vector<Vector3> Rim(const NavShape& shape, float level) {
   std::vector<Vector3> corners;
-  int count = shape.round ? 24 : 4;  // corners
-  for (int i = 0; i < count; ++i) {
-    // They begin half a step from the axis, so that each of four corners lies in a quarter of its own.
-    float angle = (static_cast<float>(i) + 0.5f) * 2 * std::numbers::pi_v<float> / static_cast<float>(count);
+  int cornerCount = shape.round ? 24 : 4;
+  for (int i = 0; i < cornerCount; ++i) {
+    // The first corner is turned away from the z axis by half the angle between two corners. So those of a box lie at
+    // 45 degrees, 135 and so on, where the signs of sine and cosine tell them apart.
+    float angle = (static_cast<float>(i) + 0.5f) * 2 * std::numbers::pi_v<float> / static_cast<float>(cornerCount);
     Vector3 corner{std::sin(angle) / 2, level, std::cos(angle) / 2};
     if (!shape.round) corner = {std::copysign(0.5f, corner.x), level, std::copysign(0.5f, corner.z)};
     corners.push_back(shape.node->ToWorld(shape.center + shape.size * corner));

@@ -15,7 +15,8 @@ Node::Node(std::string name, Node* parent) : name(std::move(name)) {
 Node::~Node() {
   for (auto* list : {&myDoomedChildren, &myChildren})
     while (!list->empty()) delete list->back();  // It takes itself off the list.
-  // First nobody can find any of them any more, then they go one by one.
+  // Before the first component is destroyed, no reference leads to any of them any more, as the destructor of one could
+  // use another that is gone.
   for (auto& component : myComponents) component->EndWeakReferences();
   while (!myComponents.empty()) myComponents.pop_back();
   RemoveFromParent();
@@ -146,7 +147,7 @@ void Node::Activate(std::vector<Component*>& changed, bool isParentActive) {
   myActive = active;
   for (auto& component : myComponents) {
     bool changes = (active && component->myEnabled) != component->myActive;
-    bool isNew = active && !component->myCreated;
+    bool isNew = active && !component->myCreated;  // It is created even if it isn't enabled.
     if (changes || isNew) changed.push_back(component.get());
   }
   for (auto* list : {&myChildren, &myDoomedChildren})
@@ -269,23 +270,24 @@ Node* Node::CopyTree() const {
   std::vector<const Node*> copied;  // each has its copy in myCopy
   Node* copy = CopyNodes(/*parent=*/nullptr, copied);
 
+  // The copy of a component whose node was copied. Null for a doomed one, as those are left out.
+  static constexpr auto copyOf = [](const Component& original) -> Component* {
+    if (original.myDoomed) return nullptr;
+    size_t index = 0;  // among the copies
+    for (auto& other : original.node->myComponents) {
+      if (other.get() == &original) break;
+      if (!other->myDoomed) ++index;
+    }
+    return original.node->myCopy->myComponents[index].get();
+  };
   // The copied members still refer to the nodes and components of the original. Those that were copied are replaced.
   auto redirect = [](WeakBase& reference, void*) {
     auto* target = reference.Target();
     if (auto* node = dynamic_cast<Node*>(target)) {
       if (node->myCopy) reference = Weak<Node>(node->myCopy);
-      return;
+    } else if (auto* component = dynamic_cast<Component*>(target)) {
+      if (component->node->myCopy) reference = Weak<Component>(copyOf(*component));
     }
-    auto* component = dynamic_cast<Component*>(target);
-    if (!component || !component->node->myCopy) return;
-    size_t index = 0;  // of its copy: doomed components before it weren't copied
-    for (auto& other : component->node->myComponents) {
-      if (other.get() == component) break;
-      if (!other->myDoomed) ++index;
-    }
-    auto& copies = component->node->myCopy->myComponents;
-    bool wasCopied = !component->myDoomed && index < copies.size();
-    reference = wasCopied ? Weak<Component>(copies[index].get()) : Weak<Component>();
   };
   for (auto* original : copied) {
     for (auto& component : original->myCopy->myComponents) {
@@ -313,6 +315,7 @@ Node* Node::CopyNodes(Node* parent, std::vector<const Node*>& copied) const {
   copy->myScale = myScale;
   copy->myActiveSelf = myActiveSelf;
   if (rect) copy->rect = rect->CopyFor(*copy);
+  // Not by AddToParent: that would make the uppermost copy, which has no parent, a root of the scene.
   copy->myParent = parent;
   if (parent) parent->myChildren.push_back(copy);
   copy->myComponents.reserve(myComponents.size());

@@ -31,7 +31,16 @@ struct RandomNumbers {
 
 float Largest(Vector2 ends) { return std::max(ends.x, ends.y); }
 
-// What lies at `part` (0..1) of a list of values, which count from 0 to 1 at even distances. `none` for an empty list.
+// The part of its texture that a material shows, in 0..1.
+Rect TexturePartOf(const Material& material) {
+  auto* sizeAndCorner = material.Find("_MainTex_ST");
+  if (!sizeAndCorner) return {0, 0, 1, 1};
+  Color value = sizeAndCorner->vector;  // the size in r and g, the corner in b and a
+  return {value.b, value.a, value.r, value.g};
+}
+
+// A particle takes the values of the list one after the other, in equal times. This gives what it has at `part` (0..1)
+// of its life, between two of them a mixture. `none` for an empty list.
 template <class T>
 T ValueAlong(const List<T>& values, float part, T none) {
   if (values.empty()) return none;
@@ -85,7 +94,8 @@ void ParticleSystem::Simulate(double seconds) {
   myTime += seconds;
   std::erase_if(myParticles, [&](auto& particle) { return particle.time + particle.lifetime <= myTime; });
 
-  double end = myTime;  // of the time in which new particles come
+  // New particles come between `from` and `end`.
+  double end = myTime;
   if (!loop) {
     end = std::min<double>(end, duration);
     bool bringsNoMore = end <= from;  // Otherwise some may be born below, in the last part of the turn.
@@ -94,10 +104,11 @@ void ParticleSystem::Simulate(double seconds) {
   }
   if (!emission || end <= from) return;
 
-  // In a long step, particles that were born before this time have ended again. They are only counted.
+  // In a long step, particles that were born before this time have ended again. They are counted, but not made.
   double firstAlive = std::max(from, myTime - Largest(lifetime));
   if (rate > 0) {
-    // With each whole number that myDue reaches, a particle is born.
+    // With each whole number that myDue reaches, a particle is born: the first one of this step at 1, as myDue was
+    // below that.
     myDue += (end - from) * rate;
     auto count = ClampTo<int64_t>(myDue);
     auto first = std::max<int64_t>(1, ClampTo<int64_t>(myDue - (end - firstAlive) * rate));
@@ -175,10 +186,7 @@ void ParticleRenderer::Paint(Painter& painter) const {
   Rect texturePart{0, 0, 1, 1};
   if (!materials.empty()) {
     texture = materials[0]->GetTexture("_MainTex");
-    if (auto* scaleAndOffset = materials[0]->Find("_MainTex_ST")) {
-      Color value = scaleAndOffset->vector;  // the size of the part in r and g, its corner in b and a
-      texturePart = {value.b, value.a, value.r, value.g};
-    }
+    texturePart = TexturePartOf(*materials[0]);
   }
   float scale = painter.transform.TransformDirection({1, 0, 0}).Length();
 

@@ -47,7 +47,7 @@ std::optional<float> BoxCollider::Intersect(const Ray& ray) const {
     entersAt = std::max(entersAt, std::min(toLowerSide, toUpperSide));
     leavesAt = std::min(leavesAt, std::max(toLowerSide, toUpperSide));
   }
-  // Below 0 the ray begins inside the box, or behind it.
+  // If it enters below 0, the ray begins inside the box, or the box lies behind its start.
   return entersAt >= 0 && entersAt <= leavesAt ? std::optional(entersAt) : std::nullopt;
 }
 
@@ -88,6 +88,7 @@ void CharacterController::Move(Vector3 step) {
       onAxis.y = std::clamp(collider->ClosestPoint(middle).y, middle.y - halfAxis, middle.y + halfAxis);
       Vector3 away = onAxis - collider->ClosestPoint(onAxis);
       if (away.Length() >= worldRadius) continue;
+      // Whoever was put so far into a collider that it holds his axis isn't pushed, and can walk out.
       middle += away.Normalized() * (worldRadius - away.Length());
       myGrounded |= away.Normalized().y > kGroundSlope;
     }

@@ -36,13 +36,18 @@ std::vector<Renderer*> Renderer::CollectForCamera(const Matrix4& worldToPicture,
 
 // Called when all cameras have drawn. Those that saw a renderer have set its mySeenNow.
 void Renderer::RaiseSeenEvents() {
-  std::vector<Weak<Renderer>> changed;  // Listeners may show and hide others.
+  struct Change {
+    Weak<Renderer> renderer;
+    bool isSeen;
+  };
+  // All changes are noted before the first listener hears of one, as listeners may switch renderers off and on.
+  std::vector<Change> changes;
   for (auto* renderer : sActive) {
-    if (renderer->mySeenNow != renderer->mySeen) changed.emplace_back(renderer);
+    if (renderer->mySeenNow != renderer->mySeen) changes.push_back({renderer, renderer->mySeenNow});
     renderer->mySeenNow = false;
   }
-  for (auto& renderer : changed)
-    if (renderer && renderer->IsActive()) renderer->SetSeen(!renderer->mySeen);
+  for (auto& [renderer, isSeen] : changes)
+    if (renderer && renderer->IsActive()) renderer->SetSeen(isSeen);
 }
 
 void Renderer::SetSeen(bool seen) {
@@ -132,6 +137,7 @@ void ModelRenderer::Draw(SceneDrawer& drawer) {
     Color tint = color * part.color;
     bool hasTone = part.tone >= 0 && part.tone < palette.Count();
     if (hasTone) tint = tint * palette[static_cast<size_t>(part.tone)];
+    // A slot beyond the materials stands for the last one.
     auto& material = materials[std::min(static_cast<size_t>(part.slot), materials.size() - 1)];
     MeshLook look{.color = tint,
                   .castsShadow = castShadows && part.outline,  // Eyes and other small parts have neither of them.

@@ -15,20 +15,23 @@ void RoutineRun::SetWait(const Wait& wait) {
 }
 
 bool RoutineRun::IsWaitOver(bool frameIsDrawn) const {
-  // The call behind the drawing is for those that wait for it, and the usual one for all others.
+  // Of the two calls in a frame, the one after the drawing is for those that wait for it, the other for all the rest.
   bool waitsForDrawing = myWait.kind == Wait::Drawn;
-  if (frameIsDrawn || waitsForDrawing) return frameIsDrawn && waitsForDrawing;
+  if (waitsForDrawing != frameIsDrawn) return false;
   bool isNewFrame = FrameTime::frame > myWaitFrame;
   switch (myWait.kind) {
+    case Wait::Drawn:
+      return true;
     case Wait::GameTime:
       return FrameTime::now >= myWaitEnd && isNewFrame;
     case Wait::RealTime:
       return FrameTime::realNow >= myWaitEnd && isNewFrame;
     case Wait::Condition:
       return myWait.done();  // It may be true in the frame in which the wait began.
-    default:
-      return isNewFrame;
+    case Wait::Frame:
+      break;
   }
+  return isNewFrame;
 }
 
 void RoutineRun::Step(bool frameIsDrawn) {

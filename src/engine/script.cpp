@@ -104,7 +104,8 @@ int Log(lua_State* L) {
   });
 }
 
-// Finds a module for `require`. The first upvalue is the environment.
+// Finds a module for `require`, and returns it as a function that runs its source text. For a module that nobody knows
+// it returns a text, which Lua puts into its error message. The first upvalue is the environment.
 int Search(lua_State* L) {
   return FromScript(L, [&] {
     std::string module = luaL_checkstring(L, 1);
@@ -115,7 +116,6 @@ int Search(lua_State* L) {
         return 1;
       }
     }
-    // Lua puts this text into its error message.
     lua_pushfstring(L, "no package has the script '%s'", module.c_str());
     return 1;
   });
@@ -139,7 +139,7 @@ int Load(lua_State* L) {
 // Puts another table in place of a library's one, with no more than these of its functions.
 void KeepOnly(lua_State* L, const char* table, std::initializer_list<const char*> names) {
   lua_newtable(L);
-  lua_getglobal(L, table);
+  lua_getglobal(L, table);  // the old one, which lies above the new one
   for (auto* name : names) {
     lua_getfield(L, -1, name);
     lua_setfield(L, -3, name);

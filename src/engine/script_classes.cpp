@@ -46,7 +46,7 @@ struct Classes {
       entry.type = method.owner;
       entry.polymorphic = method.flags & HookMethod::Polymorphic;
       auto& overloads = entry.methods[std::string(NameOf(method))].overloads;
-      // A method that a header defines has a hook in each source that includes it.
+      // A method that a header defines has a hook in each source that includes it. All of these share their `types`.
       if (std::none_of(overloads.begin(), overloads.end(), [&](auto* other) { return other->types == method.types; }))
         overloads.push_back(&method);
       if (!isHandler) byType[method.owner->name()] = &entry;
@@ -161,34 +161,39 @@ int CountResults(HookType* const* types) {
   return count;
 }
 
-// Copies the results of a script from the stack to where the client wants them. `called` tells one method or function
-// from another.
+// Reads a result that the client gets as a reference, or as a text that it doesn't own. So what this leads to must live
+// on after the call: it is kept until the next call of the same method or function, which `called` stands for.
+void ReadReferenceResult(lua_State* L, int index, const HookType& type, void* result, const void* called) {
+  static std::unordered_map<const void*, std::vector<ScriptValues::OwnedValue>> kept;
+  auto& rooms = kept[called];
+  rooms.clear();
+  if (type.pass != HookType::ByValue) {
+    *static_cast<void**>(result) = ScriptValues::MakeArgument(L, index, type, rooms);
+    return;
+  }
+  auto text = std::make_unique<std::string>(luaL_tolstring(L, index, nullptr));
+  lua_pop(L, 1);
+  if (type.kind == HookType::View)
+    *static_cast<std::string_view*>(result) = *text;
+  else
+    *static_cast<const char**>(result) = text->c_str();
+  rooms.push_back({text.release(), [](void* value) { delete static_cast<std::string*>(value); }});
+}
+
+// Copies the results of a script from the stack to where the client wants them. `called` is the address of the method
+// or function that gives them.
 void ReadResults(lua_State* L, HookType* const* types, void** given, void* result, const void* called) {
   int resultIndex = -CountResults(types);  // They lie on top of the stack.
   auto& type = *types[0];
   if (type.kind != HookType::Void) {
-    if (type.pass == HookType::ByValue && type.kind != HookType::View && type.kind != HookType::CString) {
-      // With nil the result stays zero or empty.
-      if (!lua_isnil(L, resultIndex)) ScriptValues::Read(L, resultIndex, type, result);
-    } else {
-      // What is returned by reference must live on after the call. So the last result of each method is kept.
-      static std::unordered_map<const void*, std::vector<ScriptValues::OwnedValue>> kept;
-      auto& rooms = kept[called];
-      rooms.clear();
-      if (type.pass != HookType::ByValue) {
-        *static_cast<void**>(result) = ScriptValues::MakeArgument(L, resultIndex, type, rooms);
-      } else {
-        auto text = std::make_unique<std::string>(luaL_tolstring(L, resultIndex, nullptr));
-        lua_pop(L, 1);
-        if (type.kind == HookType::View)
-          *static_cast<std::string_view*>(result) = *text;
-        else
-          *static_cast<const char**>(result) = text->c_str();
-        rooms.push_back({text.release(), [](void* value) { delete static_cast<std::string*>(value); }});
-      }
-    }
+    bool isReference = type.pass != HookType::ByValue || type.kind == HookType::View || type.kind == HookType::CString;
+    if (isReference)
+      ReadReferenceResult(L, resultIndex, type, result, called);
+    else if (!lua_isnil(L, resultIndex))  // With nil the result stays zero or empty.
+      ScriptValues::Read(L, resultIndex, type, result);
     ++resultIndex;
   }
+
   auto parameters = ParametersOf(types);
   for (size_t i = 0; i < parameters.size(); ++i) {
     if (!ScriptValues::IsReturned(*parameters[i])) continue;
@@ -205,40 +210,43 @@ struct StackCleaner {
   ~StackCleaner() { lua_settop(L, top); }
 };
 
-// Runs a script's function, which lies on the stack below its arguments, as a routine. It waits by coroutine.yield():
-// without a value for the next frame, with a number for so many seconds, with a function until that returns true.
+// What a script waits for by coroutine.yield(), whose values lie on top of the stack: without a value for the next
+// frame, with a number for so many seconds, with a function until that returns true.
+Wait ReadWait(lua_State* L, int valueCount) {
+  if (valueCount == 0 || lua_isnil(L, -valueCount)) return NextFrame();
+  if (lua_type(L, -valueCount) == LUA_TNUMBER) {
+    double seconds = lua_tonumber(L, -valueCount);
+    return seconds >= 0 ? Seconds(seconds) : NextFrame();
+  }
+  std::function<bool()> done;
+  ScriptValues::Read(L, -valueCount, HookTypeOf<std::function<bool()>>::type, &done);
+  return Until(done);
+}
+
+// Runs a script's function as a routine. It lies below its arguments on L, the stack of `thread`.
 Routine RunRoutine(std::shared_ptr<ScriptReference> thread, lua_State* L, int arguments, const HookMethod& method,
                    void* self, uint64_t callId) {
   for (;;) {
-    int results = 0, state;
-    std::function<bool()> done;
-    double seconds = -1;  // below 0 when the script gave none
+    Wait wait = NextFrame();
     {
-      // Only done because PutOnStack throws when the script's environment has ended meanwhile.
+      // PutOnStack throws when the script's environment has ended meanwhile. What it puts there isn't needed.
       lua_pop(thread->PutOnStack(), 1);
       ScriptCall call(&method, self, callId);  // one call for all steps, so that its arguments stay good
       // What the routine calls in the client, and what that calls back, uses the routine's own stack.
       auto* outer = std::exchange(ScriptValues::lua, L);
-      state = lua_resume(L, outer, arguments, &results);
+      int results = 0;
+      int state = lua_resume(L, outer, arguments, &results);
       ScriptValues::lua = outer;
-      arguments = 0;
+      arguments = 0;            // Only the first step has any.
       if (state > LUA_YIELD) {  // All above are errors.
         luaL_traceback(L, L, lua_tostring(L, -1), 0);
         throw ScriptError(lua_tostring(L, -1));
       }
       if (state == LUA_OK) co_return;
-      if (results > 0 && lua_type(L, -results) == LUA_TNUMBER)
-        seconds = lua_tonumber(L, -results);
-      else if (results > 0 && !lua_isnil(L, -results))
-        ScriptValues::Read(L, -results, HookTypeOf<std::function<bool()>>::type, &done);
+      wait = ReadWait(L, results);
       lua_pop(L, results);
     }
-    if (done)
-      co_await Until(done);
-    else if (seconds >= 0)
-      co_await Seconds(seconds);
-    else
-      co_await NextFrame();
+    co_await wait;
   }
 }
 
@@ -303,28 +311,32 @@ struct Call : HookCall {
   bool lasting;  // What a result refers to lives on after the call, as with static methods.
 };
 
+// Starts a routine that a script has called, and puts a function on the stack that tells whether the routine is over.
+void StartRoutine(lua_State* L, Routine& routine) {
+  // The arguments still lie on the stack. The first one is the object whose method the routine is.
+  auto* component = static_cast<Component*>(ScriptValues::ObjectAs(L, 1, typeid(Component)));
+  if (!component) throw ScriptError("a routine runs on a component");
+  auto slot = std::make_shared<RoutineSlot>();
+  component->Run(*slot, std::move(routine));
+  std::function<bool()> done = [slot] { return !slot->IsRunning(); };
+  ScriptValues::Push(L, HookTypeOf<std::function<bool()>>::type, &done, ScriptLifetime::Copy);
+}
+
 // Puts the result of a method on the stack of the script that has called it.
 void TakeResult(HookCall& call, void* result) {
   auto& own = static_cast<Call&>(call);
   auto& type = *own.result;
-  if (type.kind != HookType::Routine) {
-    // What a static method refers to lives on after the call. The reference of another method is good until the script
-    // returns, and of a const one the script gets a copy.
-    bool isReference = type.pass != HookType::ByValue || type.kind == HookType::Pointer;
-    auto life = ScriptLifetime::Copy;
-    if (isReference && own.lasting)
-      life = ScriptLifetime::Lasting;
-    else if (type.pass == HookType::ByReference)
-      life = ScriptLifetime::ThisCall;
-    return ScriptValues::Push(own.L, type, result, life);
-  }
-  // A routine starts at once on its own component; the script gets a function that tells when it is over.
-  auto* component = static_cast<Component*>(ScriptValues::ObjectAs(own.L, 1, typeid(Component)));
-  if (!component) throw ScriptError("a routine runs on a component");
-  auto slot = std::make_shared<RoutineSlot>();
-  component->Run(*slot, std::move(*static_cast<Routine*>(result)));
-  std::function<bool()> done = [slot] { return !slot->IsRunning(); };
-  ScriptValues::Push(own.L, HookTypeOf<std::function<bool()>>::type, &done, ScriptLifetime::Copy);
+  if (type.kind == HookType::Routine) return StartRoutine(own.L, *static_cast<Routine*>(result));
+
+  // What a static method refers to lives on after the call. The reference of another method is good until the script
+  // returns, and of a const one the script gets a copy.
+  bool isReference = type.pass != HookType::ByValue || type.kind == HookType::Pointer;
+  auto life = ScriptLifetime::Copy;
+  if (isReference && own.lasting)
+    life = ScriptLifetime::Lasting;
+  else if (type.pass == HookType::ByReference)
+    life = ScriptLifetime::ThisCall;
+  ScriptValues::Push(own.L, type, result, life);
 }
 
 // Makes the arguments from what lies on the stack from `first` on, and calls run(). Returns how many results are on top
@@ -339,32 +351,35 @@ int CallWith(lua_State* L, HookType* const* types, int first, Call& call, F&& ru
   lua_settop(L, std::max(lua_gettop(L), end - 1));
   for (int i = first; i < end; ++i)
     arguments.push_back(ScriptValues::MakeArgument(L, i, *parameters[static_cast<size_t>(i - first)], rooms));
-  int top = lua_gettop(L);
+
+  int topBefore = lua_gettop(L);
   call.arguments = arguments.data();
   call.take = TakeResult;
   call.L = L;
   call.result = types[0];
-  run();
+  run();  // TakeResult puts the result on the stack.
   for (size_t i = 0; i < parameters.size(); ++i)
     if (ScriptValues::IsReturned(*parameters[i]))
       ScriptValues::Push(L, *parameters[i], arguments[i], ScriptLifetime::Copy);
-  return lua_gettop(L) - top;
+  return lua_gettop(L) - topBefore;
 }
 
-// Of several methods of one name the one that takes the values on the stack.
+// Whether the method takes the values on the stack, neither more nor less.
+bool TakesValues(lua_State* L, const HookMethod& method) {
+  int first = method.flags & HookMethod::Static ? 1 : 2;  // Before the arguments of other methods lies the object.
+  auto parameters = ParametersOf(method.types);
+  if (std::cmp_not_equal(lua_gettop(L) - first + 1, parameters.size())) return false;
+  for (size_t i = 0; i < parameters.size(); ++i)
+    if (!ScriptValues::Fits(L, first + static_cast<int>(i), *parameters[i])) return false;
+  return true;
+}
+
+// Of several methods of one name the one that takes the values on the stack. If there is only one,
+// nothing is compared: the script may leave out arguments, and an error names the value that doesn't fit.
 const HookMethod& Choose(lua_State* L, const Methods& methods) {
   if (methods.overloads.size() == 1) return *methods.overloads[0];
-  int given = lua_gettop(L);
-  for (auto* method : methods.overloads) {
-    int first = method->flags & HookMethod::Static ? 1 : 2;  // Before the arguments of other methods lies the object.
-    auto parameters = ParametersOf(method->types);
-    if (std::cmp_not_equal(given - first + 1, parameters.size())) continue;
-    size_t fitting = 0;
-    while (fitting < parameters.size() &&
-           ScriptValues::Fits(L, first + static_cast<int>(fitting), *parameters[fitting]))
-      ++fitting;
-    if (fitting == parameters.size()) return *method;
-  }
+  for (auto* method : methods.overloads)
+    if (TakesValues(L, *method)) return *method;
   throw ScriptError(fmt::format("none of the methods like {} takes these values", methods.overloads[0]->name));
 }
 
@@ -381,18 +396,22 @@ int CallMethod(lua_State* L, const Methods& found, bool exact) {
   void* self = isStatic ? nullptr : ScriptValues::ObjectAs(L, 1, *method->owner);
   if (!isStatic && !self)
     throw ScriptError(fmt::format("{} needs its object first, as in object:Method()", method->name));
+
+  // When a replacement calls the method that it replaces, it wants the client's own code.
   bool wantsOriginal = false;
-  // When a replacement calls the method that it replaces, it wants the client's own code. It may name that method by a
-  // base class.
   if (auto* running = ScriptCall::sCurrent; running && running->method) {
-    void* same = isStatic ? nullptr : ScriptValues::ObjectAs(L, 1, *running->method->owner);
-    if (same == running->self &&
-        (method == running->method || (!isStatic && !exact && Overrides(*method, *running->method)))) {
+    void* object = isStatic ? nullptr : ScriptValues::ObjectAs(L, 1, *running->method->owner);
+    // self:Refresh() may have found the method in a base class or a derived one. It means the replaced one all the
+    // same.
+    bool meansReplaced = !isStatic && !exact && Overrides(*method, *running->method);
+    wantsOriginal = object == running->self && (method == running->method || meansReplaced);
+    if (wantsOriginal) {
       method = running->method;
-      self = same;
-      wantsOriginal = exact = true;
+      self = object;
+      exact = true;  // Otherwise an override that has called the replaced method would run again.
     }
   }
+
   if (!method->call) throw ScriptError(fmt::format("{} can't be called", method->name));
   Call call{};  // CallWith sets the rest.
   call.self = self;
@@ -422,7 +441,7 @@ int CallMethod(lua_State* L) {
 std::vector<HookMethod*> FindOwnReplaceable(std::string_view owner, std::string name) {
   auto entry = All().byName.find(owner);
   if (entry == All().byName.end()) return {};
-  std::erase(name, ' ');
+  std::erase(name, ' ');  // Scripts may write "Add(int,Text)" or "Add(int, Text)".
   bool hasTypes = name.find('(') != name.npos;
   auto methods = entry->second.methods.find(name.substr(0, name.find('(')));
   if (methods == entry->second.methods.end()) return {};
@@ -456,22 +475,27 @@ Replaceable FindReplaceable(const std::string& owner, const std::string& name) {
   return {};
 }
 
-// Sets what replaces the method, for all objects or those of one class, and returns what did so before. 0 stands for
-// nothing. Other threads may look at HookMethod::script meanwhile.
+// Sets which script replaces the method, and returns which one did so before. 0 stands for none. With an `heir` this
+// counts for that class of components alone, and with null for all that have no script of their own.
 int32_t SetScript(HookMethod& method, const ClassInfo* heir, int32_t script) {
   auto& heirs = sHeirScripts[&method];
   int32_t forOthers = method.script == kOnlyForHeirs ? 0 : method.script;
-  int32_t before = forOthers;
+  int32_t before = 0;
   if (heir) {
     auto found = std::ranges::find(heirs, heir, &HeirScript::heir);
-    before = found == heirs.end() ? 0 : found->script;
-    if (found != heirs.end()) heirs.erase(found);
+    if (found != heirs.end()) {
+      before = found->script;
+      heirs.erase(found);
+    }
     if (script != 0) heirs.push_back({heir, script});
   } else {
+    before = forOthers;
     forOthers = script;
   }
+
   bool isOnlyForHeirs = forOthers == 0 && !heirs.empty();
   if (heirs.empty()) sHeirScripts.erase(&method);
+  // Other threads may read `script` meanwhile.
   __atomic_store_n(&method.script, isOnlyForHeirs ? kOnlyForHeirs : forOthers, __ATOMIC_RELAXED);
   return before;
 }
@@ -490,7 +514,8 @@ int HotFix(lua_State* L) {
         lua_pushvalue(L, 3);
         script = luaL_ref(L, LUA_REGISTRYINDEX);
       }
-      if (int32_t before = SetScript(*method, heir, script)) luaL_unref(L, LUA_REGISTRYINDEX, before);
+      int32_t before = SetScript(*method, heir, script);
+      if (before != 0) luaL_unref(L, LUA_REGISTRYINDEX, before);  // Lua may now free the former function.
     }
     return 0;
   });
@@ -527,6 +552,22 @@ int CallInstance(lua_State* L) {
   });
 }
 
+// Puts a static event or a method of a class on the stack. False when there is none of this name.
+bool PushClassMember(lua_State* L, const Entry& entry, std::string_view name) {
+  auto* event = FindEvent(*entry.type, name);
+  if (event && event->address) {  // a static one
+    ScriptClass::PushMember(L, *entry.type, name);
+    return true;
+  }
+  // FindMethods knows only classes. But the entry can also be the handler of a push, as in MsgPlayerPunish.OnMessage.
+  auto own = entry.methods.find(name);
+  auto* methods = own != entry.methods.end() ? &own->second : FindMethods(*entry.type, name);
+  if (!methods) return false;
+  lua_pushlightuserdata(L, const_cast<Methods*>(methods));
+  lua_pushcclosure(L, CallMethod</*Exact=*/true>, 1);
+  return true;
+}
+
 // ShopManager.Find: a method, an event, or a class within the class. The first upvalue is the name of the class.
 int ClassMember(lua_State* L) {
   return FromScript(L, [&] {
@@ -540,21 +581,8 @@ int ClassMember(lua_State* L) {
       lua_pushcclosure(L, CallInstance, 1);
       return 1;
     }
-    if (auto entry = All().byName.find(owner); entry != All().byName.end()) {
-      auto& type = *entry->second.type;
-      if (auto* event = FindEvent(type, name); event && event->address) {  // a static one
-        ScriptClass::PushMember(L, type, name);
-        return 1;
-      }
-      // FindMethods knows only classes. But `owner` can also name the handler of a push, as in
-      // MsgPlayerPunish.OnMessage, whose methods stand in this entry.
-      auto own = entry->second.methods.find(name);
-      if (auto* methods = own != entry->second.methods.end() ? &own->second : FindMethods(type, name)) {
-        lua_pushlightuserdata(L, const_cast<Methods*>(methods));
-        lua_pushcclosure(L, CallMethod</*Exact=*/true>, 1);
-        return 1;
-      }
-    }
+    auto entry = All().byName.find(owner);
+    if (entry != All().byName.end() && PushClassMember(L, entry->second, name)) return 1;
     lua_getglobal(L, (owner + "." + name).c_str());  // a class within the class, or nil
     return 1;
   });
@@ -642,8 +670,9 @@ void* ScriptClass::FindBase(void* address, const std::type_info& type, const std
   });
 }
 
-// The part of an object that is a Root, null if it has none. Of a class without hooks only its description is known:
-// then it must be a Described.
+// The part of an object that is a Root: an Object of the scene, or a RefCounted. Null if it has none. Of a class
+// without methods for scripts only its description is known. Then it must be derived from Described, the described
+// class that is such a Root.
 template <class Root, class Described>
 static Root* RootAt(void* address, const std::type_info& type) {
   if (auto* entry = Find(type)) {

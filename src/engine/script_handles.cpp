@@ -137,7 +137,8 @@ int ValueNext(lua_State* L) {
     lua_pushvalue(L, lua_upvalueindex(1));
     auto& type = *HandleAt<ValueHandle>(L, 1)->type;
     void* address = AddressOf(L, 1);
-    auto next = static_cast<size_t>(lua_tointeger(L, lua_upvalueindex(2)));  // a member, an item, or a slot of the map
+    // Which one comes next: a member of the struct, an item of the list, or a slot of the set or map (Map::NextKey).
+    auto next = static_cast<size_t>(lua_tointeger(L, lua_upvalueindex(2)));
     if (type.kind == ValueKind::Struct) {
       if (next == type.members().size()) return 0;  // Without a result the loop ends.
       auto& member = type.members()[next++];
@@ -151,13 +152,14 @@ int ValueNext(lua_State* L) {
     } else {
       auto* key = const_cast<void*>(type.container->next(address, next));  // moves `next` on
       if (!key) return 0;
-      bool isSet = !type.key;
-      PushValue(L, isSet ? *type.item : *type.key, key, ScriptLifetime::Copy);
-      if (!isSet)
+      if (type.kind == ValueKind::Set) {  // Its items are the keys, as in {[5] = true}.
+        PushValue(L, *type.item, key, ScriptLifetime::Copy);
+        lua_pushboolean(L, true);
+      } else {
+        PushValue(L, *type.key, key, ScriptLifetime::Copy);
         PushValue(L, *type.item, type.container->find(address, key, /*add=*/false), ScriptLifetime::ThisCall,
                   {.parent = 1, .key = 2});
-      else
-        lua_pushboolean(L, true);
+      }
     }
     lua_pushinteger(L, static_cast<lua_Integer>(next));
     lua_replace(L, lua_upvalueindex(2));

@@ -149,11 +149,15 @@ ScriptValues::OwnedValue ReadItems(lua_State* L, int index, const ValueType& typ
     for (int i = 0; i < 3; ++i) lua_pushvalue(L, -3);
     lua_call(L, 2, 2);  // takes the copies of all three, and gives the next key and its value
     if (lua_isnil(L, -2)) break;
-    bool isSet = !type.key;
-    bool isListed = isSet && !lua_isboolean(L, -1);  // A set may be written {1, 2} or {[1] = true}.
-    ReadValue(L, isListed ? -1 : -2, keyType, key.get());
-    void* item = type.container->find(made.get(), key.get(), /*add=*/true);
-    if (!isSet) ReadValue(L, -1, *type.item, item);
+    if (type.kind == ValueKind::Map) {
+      ReadValue(L, -2, keyType, key.get());
+      ReadValue(L, -1, *type.item, type.container->find(made.get(), key.get(), /*add=*/true));
+    } else {
+      // A set may be written {1, 2} or {[1] = true, [2] = true}. With false an item isn't in it.
+      bool isListed = !lua_isboolean(L, -1);
+      ReadValue(L, isListed ? -1 : -2, keyType, key.get());
+      if (isListed || lua_toboolean(L, -1)) type.container->find(made.get(), key.get(), /*add=*/true);
+    }
     lua_pop(L, 1);
     lua_replace(L, -2);  // This key is now the last one.
   }
@@ -252,7 +256,7 @@ ScriptValues::OwnedValue MakeValue(const ValueType& type) {
     case ValueKind::Scene:
       return Make<Weak<Object>>();
     default:
-      return Make<std::array<double, 2>>();  // room for the largest of the others, four floats
+      return Make<std::array<double, 2>>();  // 16 bytes, as many as the four floats of the largest other types take
   }
 }
 
@@ -298,26 +302,31 @@ void PushValue(lua_State* L, const ValueType& type, void* address, ScriptLifetim
     luaL_setmetatable(L, ScriptClass::NameOf(ScriptClass::Pointee(*type.pointerType)).c_str());
 }
 
-void ReadValue(lua_State* L, int index, const ValueType& type, void* address) {
-  index = lua_absindex(L, index);
-  bool none = lua_isnoneornil(L, index);
-  if (type.container) {
-    if (none) return type.reset(address);
-    auto* handle = HandleAt<ValueHandle>(L, index);
-    if (handle && handle->type == &type) {
-      if (auto* from = AddressOf(L, index); from != address) type.copy(from, address);
-      return;
-    }
-    if (!handle && !lua_istable(L, index)) Fail(L, index, "a table");
-    if (type.kind != ValueKind::Struct) return type.copy(ReadItems(L, index, type).get(), address);
-    // Members that the table leaves out stay as they are.
-    for (auto& member : type.members()) {
-      if (lua_getfield(L, index, std::string(member.name).c_str()) != LUA_TNIL)
-        ReadValue(L, -1, *member.type, member.AddressIn(address));
-      lua_pop(L, 1);
-    }
+// Reads a list, set, map or struct. `index` counts from the lowest value of the stack.
+static void ReadContainer(lua_State* L, int index, const ValueType& type, void* address) {
+  if (lua_isnoneornil(L, index)) return type.reset(address);
+  auto* handle = HandleAt<ValueHandle>(L, index);
+  if (handle && handle->type == &type) {
+    void* from = AddressOf(L, index);
+    if (from != address) type.copy(from, address);
     return;
   }
+
+  // A container of another type is read as a table is, item by item.
+  if (!handle && !lua_istable(L, index)) Fail(L, index, "a table");
+  if (type.kind != ValueKind::Struct) return type.copy(ReadItems(L, index, type).get(), address);
+  // Members that the table leaves out stay as they are.
+  for (auto& member : type.members()) {
+    if (lua_getfield(L, index, std::string(member.name).c_str()) != LUA_TNIL)
+      ReadValue(L, -1, *member.type, member.AddressIn(address));
+    lua_pop(L, 1);
+  }
+}
+
+void ReadValue(lua_State* L, int index, const ValueType& type, void* address) {
+  index = lua_absindex(L, index);
+  if (type.container) return ReadContainer(L, index, type, address);
+  bool none = lua_isnoneornil(L, index);
   auto* object = HandleAt<ObjectHandle>(L, index);
   auto isA = [&](auto* found) {
     return found && (!type.declaredClass || found->GetClass().IsKindOf(*type.declaredClass));
@@ -363,8 +372,7 @@ void* ItemOf(lua_State* L, int index, const ValueType& type, void* address, bool
   ReadValue(L, index, keyType, key.get());
   void* item = type.container->find(address, key.get(), add);
   // What a set finds is `key`, which ends here. Any address but null tells that the item is there.
-  bool isSet = !type.key;
-  return isSet && item ? address : item;
+  return type.kind == ValueKind::Set && item ? address : item;
 }
 
 // Takes an item out of the set or map at `address`. Its key is at `index` of the stack.
@@ -500,9 +508,10 @@ void ScriptValues::Push(lua_State* L, const HookType& type, void* address, Scrip
     case HookType::Pointer:
     case HookType::Lasting: {
       void* target = *static_cast<void**>(address);
-      if (type.kind == HookType::Lasting) life = ScriptLifetime::Lasting;
-      // What a pointer leads to isn't copied.
-      if (life == ScriptLifetime::Copy) life = ScriptLifetime::ThisCall;
+      if (type.kind == HookType::Lasting)
+        life = ScriptLifetime::Lasting;
+      else if (life == ScriptLifetime::Copy)  // What a pointer leads to isn't copied.
+        life = ScriptLifetime::ThisCall;
       auto* value = target ? FindType(*type.id) : nullptr;  // known for rows of tables
       return value ? PushValue(L, *value, target, life) : PushObjectAt(L, target, ScriptClass::Pointee(*type.id), life);
     }

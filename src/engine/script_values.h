@@ -180,9 +180,10 @@ int FromScript(lua_State* L, F&& step) {
     } running{std::exchange(ScriptValues::lua, L)};
     return step();
   } catch (const std::exception& error) {
-    luaL_where(L, 1);
+    // The message begins with the line of the script that has called.
+    luaL_where(L, /*level=*/1);
     lua_pushstring(L, error.what());
-    lua_concat(L, 2);
+    lua_concat(L, /*values=*/2);
   }
-  return lua_error(L);  // Jumps out without destructors, so nothing may be left here that needs one.
+  return lua_error(L);  // Throws that message. As Lua is built as C++, destructors run, and only Lua catches it.
 }

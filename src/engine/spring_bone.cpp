@@ -38,14 +38,16 @@ void SpringBone::LateFrame() {
     if (wasAnimated) pose = bone->LocalRotation();
     bone->SetLocalRotation(pose);
 
-    // The end of the bone is pulled to where it would be in the pose.
+    // A spring pulls the end of the bone to where it would be in the pose.
     Vector3 start = bone->Position(), restPosition = bone->ToWorld(end);
     for (float i = 0; i < steps; ++i) {
-      velocity += ((restPosition - position) * stiffness - velocity * damping) * (seconds / steps);
-      position += velocity * (seconds / steps);
+      float stepSeconds = seconds / steps;
+      velocity += ((restPosition - position) * stiffness - velocity * damping) * stepSeconds;
+      position += velocity * stepSeconds;
     }
 
-    // The bone turns towards its end, which then lies on it again.
+    // The bone turns towards the place that its end has swung to, but no farther than `maxAngle`. As its length stays
+    // the same, the end lies elsewhere after that.
     Quaternion swing = Quaternion::FromToRotation(restPosition - start, position - start);
     float angle = Vector3::Angle(restPosition - start, position - start);
     if (angle > maxAngle) swing = Quaternion::Slerp(Quaternion::Identity(), swing, maxAngle / angle);

@@ -52,21 +52,29 @@ class Reader {
       LogUtils::Error("{}:{}: {}", mySource, json.line, text);
   }
 
-  Node* Build(const Json& json, Node* parent) {
-    Node* node = nullptr;
+  // The node that `json` begins with: a copy of another template, or an empty one.
+  std::unique_ptr<Node> MakeNode(const Json& json) {
+    std::unique_ptr<Node> node;
     if (auto* use = json.Find("use")) {
       TryOrLog(json, [&] {
         auto* shape = Assets::Template(use->AsString());
         if (!shape) use->ThrowExpected("the path of a template");
-        node = shape->CopyAsTemplate().release();
+        node = shape->CopyAsTemplate();
       });
     }
-    // "edit" goes on with a node that the parent has from its own template.
-    if (auto* edit = json.Find("edit"); edit && parent && !node) {
+    return node ? std::move(node) : Node::MakeTemplate("Node");  // An empty one also stands in for a missing template.
+  }
+
+  // Returns the node that `json` describes. It belongs to its parent; without a parent, to the caller.
+  Node* Build(const Json& json, Node* parent) {
+    Node* node = nullptr;
+    auto* edit = json.Find("edit");
+    bool isEdit = edit && parent && !json.Find("use");
+    if (isEdit) {  // goes on with a node that the parent has from its own template
       node = parent->Child(edit->AsString()).get();
       if (!node) edit->ThrowExpected("the path of a node");
     } else {
-      if (!node) node = Node::MakeTemplate("Node").release();  // also in place of a template that is missing
+      node = MakeNode(json).release();
       if (parent) node->SetParent(parent, /*keepWorld=*/false);
     }
     for (auto& [name, value] : json.AsObject())
@@ -80,7 +88,7 @@ class Reader {
       Codec<Vector3>::FromJson(value, vector);
       return vector;
     };
-    if (name.empty() || name == "use" || name == "edit") return;  // Build has read these two.
+    if (name == "use" || name == "edit") return;  // Build has read these two.
     if (name[0] >= 'A' && name[0] <= 'Z') {
       auto* info = ClassInfo::Find(name, ClassOf<Component>());
       if (!info) throw JsonError("there is no component " + name);
@@ -135,14 +143,14 @@ class Reader {
       if (!json.Find(member.name)) FindByName(component, member, json);
   }
 
-  // Sets a member that refers to a part of the template but isn't among the component's `json`.
-  // It takes the nearest node below that has the member's name, without "my", and is of the right kind. A list takes
-  // the children of that node.
+  // Sets a member that refers to a part of the template but isn't among the component's `json`, which only tells the
+  // line for an error. The member takes the nearest node below that has its name, without "my", and is of the right
+  // kind. A list takes the children of that node.
   void FindByName(Component& component, const Member& member, const Json& json) const {
     if (!member.type->hasSceneReferences) return;
     auto name = member.name;
     if (name.starts_with("my")) name.remove_prefix(2);
-    if (member.type->kind == ValueKind::Struct) {
+    if (member.type->kind == ValueKind::Struct) {  // Its members are looked for one by one.
       for (auto& inner : member.type->members()) {
         FindByName(component,
                    {.name = inner.name,
@@ -151,6 +159,7 @@ class Reader {
                     .isOptional = member.isOptional},
                    json);
       }
+      return;
     }
     bool isList = member.type->kind == ValueKind::List && member.type->item->kind == ValueKind::Scene;
     if (!isList && member.type->kind != ValueKind::Scene) return;
@@ -158,21 +167,26 @@ class Reader {
     member.type->visitSceneReferences(
         member.AddressIn(&component), [](WeakBase& link, void* isSet) { *static_cast<bool*>(isSet) |= link.WasSet(); },
         &isSet);
-    if (isSet) return;
-    std::vector<Node*> level{component.node}, below;
-    for (; !level.empty(); level = std::exchange(below, {})) {
-      for (auto* above : level) {
-        for (auto* node : above->Children()) {
-          if (node->name == name && Link(component, member, *node, isList)) return;
-          below.push_back(node);
-        }
-      }
-    }
+    if (isSet || LinkNearest(component, member, name, isList)) return;
     // What code makes for itself, above all in tests, has no path and may be a mere piece.
     bool isWhole = mySource.find('/') != mySource.npos;
     if (!member.isOptional && isWhole)
       LogError(json,
                fmt::format("{}.{} finds no node \"{}\" of its kind", component.GetClass().name, member.name, name));
+  }
+
+  // Looks for the node level by level. False when there is none of that name and kind.
+  static bool LinkNearest(Component& component, const Member& member, std::string_view name, bool isList) {
+    std::vector<Node*> level{component.node}, below;
+    for (; !level.empty(); level = std::exchange(below, {})) {
+      for (auto* above : level) {
+        for (auto* node : above->Children()) {
+          if (node->name == name && Link(component, member, *node, isList)) return true;
+          below.push_back(node);
+        }
+      }
+    }
+    return false;
   }
 
   // Lets a member refer to the node or its component, or a list to those of its children. When they are of another kind
@@ -220,9 +234,10 @@ Node& ReadNodeReference(const Json& json) {
     while (node->Parent()) node = node->Parent();
     path.remove_prefix(1);
   }
-  while (node && (path == ".." || path.starts_with("../"))) {
+  constexpr std::string_view kUp = "../";
+  while (node && (path == ".." || path.starts_with(kUp))) {
     node = node->Parent();
-    path.remove_prefix(std::min<size_t>(3, path.size()));
+    path.remove_prefix(std::min(kUp.size(), path.size()));
   }
   if (node && !path.empty() && path != ".") node = node->Child(path).get();
   if (!node) json.ThrowExpected("the path of a node");

@@ -36,11 +36,12 @@ Bounds Around(const auto& points, float margin) {
 
 // A point on a smooth curve through all points. 2.5 is half way between points[2] and points[3].
 Vector3 PointOnCurve(const std::vector<Vector3>& points, float position) {
-  auto neighbour = [&](int step) {  // 0 is the last point before the position
+  auto neighbour = [&](int step) {  // 0 is the last point before the position, 1 the next one
     return points[static_cast<size_t>(
         std::clamp(static_cast<int>(position) + step, 0, static_cast<int>(points.size()) - 1))];
   };
-  // At each point the curve runs parallel to the line between the point's neighbours.
+  // A cubic curve from neighbour(0), where t is 0, to neighbour(1), where t is 1. At each point it runs parallel to the
+  // line between the point's neighbours.
   float t = position - std::floor(position), u = 1 - t;
   return neighbour(0) * (u * u * (1 + 2 * t)) + neighbour(1) * (t * t * (1 + 2 * u)) +
          ((neighbour(1) - neighbour(-1)) * u - (neighbour(2) - neighbour(0)) * t) * (t * u / 2);
@@ -62,15 +63,15 @@ Bounds LineRenderer::LocalBounds() const {
 
 void LineRenderer::Paint(Painter& painter) const {
   size_t count = std::min(points.size(), kMostPoints);
-  size_t last = loop ? count : count - 1;  // A loop ends at its first point, which is counted again.
   if (count < 2) return;
+  size_t last = loop ? count : count - 1;  // A loop ends at its first point, which is counted again.
   // The edges are given in the world. Each renderer gets a new transform, so this one needn't be restored.
   Matrix4 ownToWorld = std::exchange(painter.transform, {});
   auto pointAt = [&](size_t i) {
     Vector3 point = points[i % count];
     return worldSpace ? point : ownToWorld.TransformPoint(point);
   };
-  auto directionAt = [&](size_t i) {  // from the point before to the one behind
+  auto directionAt = [&](size_t i) {  // from the previous point to the next one
     if (loop) return pointAt(i + 1) - pointAt(i + count - 1);
     return pointAt(std::min(i + 1, last)) - pointAt(i > 0 ? i - 1 : 0);
   };
@@ -106,8 +107,8 @@ void TrailRenderer::LateFrame() {
   }
   if (!emitting) return;
   if (points.size() < 2 || Vector3::Distance(points[0], points[1]) >= minVertexDistance) {
-    points.insert(points.begin(), Vector3());
-    myBirths.insert(myBirths.begin(), 0.0);
+    points.insert(points.begin(), node->Position());
+    myBirths.insert(myBirths.begin(), FrameTime::now);
   }
   points[0] = node->Position();
   myBirths[0] = FrameTime::now;

@@ -8,6 +8,7 @@
 enum class Easing { Linear, OutExpo };  // OutExpo begins quickly and ends slowly.
 
 struct Tween {
-  // Calls `step` now with 0 and then each frame, the last time with exactly 1.
+  // Calls `step` now with 0 and then each frame, the last time with exactly 1. If `seconds` is 0, it is called with 1
+  // only.
   static Routine ZeroToOne(float seconds, Easing easing, std::function<void(float)> step);
 };

@@ -77,18 +77,7 @@ class WebThread {
     curl_easy_setopt(easy, CURLOPT_MAXREDIRS, 10L);
     curl_easy_setopt(easy, CURLOPT_NOSIGNAL, 1L);  // Signals could hit any of the program's threads.
     curl_easy_setopt(easy, CURLOPT_NOBODY, transfer->method == WebRequest::Method::Head ? 1L : 0L);
-    if (transfer->method == WebRequest::Method::Put) {
-      curl_easy_setopt(easy, CURLOPT_UPLOAD, 1L);
-      // Without this header the bytes are sent at once, before the server says that it wants them.
-      static char expect[] = "Expect:";
-      static curl_slist without{expect, nullptr};
-      curl_easy_setopt(easy, CURLOPT_HTTPHEADER, &without);
-      curl_easy_setopt(easy, CURLOPT_INFILESIZE_LARGE, static_cast<curl_off_t>(transfer->bytes.size()));
-      curl_easy_setopt(easy, CURLOPT_READFUNCTION, Take);
-      curl_easy_setopt(easy, CURLOPT_READDATA, transfer.get());
-      curl_easy_setopt(easy, CURLOPT_SEEKFUNCTION, Rewind);
-      curl_easy_setopt(easy, CURLOPT_SEEKDATA, transfer.get());
-    }
+    if (transfer->method == WebRequest::Method::Put) PrepareUpload(easy, *transfer);
     curl_easy_setopt(easy, CURLOPT_TIMEOUT_MS, static_cast<long>(transfer->seconds * 1000));
     curl_easy_setopt(easy, CURLOPT_ERRORBUFFER, transfer->problem);
     curl_easy_setopt(easy, CURLOPT_WRITEFUNCTION, Append);
@@ -97,6 +86,20 @@ class WebThread {
     curl_easy_setopt(easy, CURLOPT_HEADERDATA, &transfer->answer.headers);
     curl_multi_add_handle(myMulti, easy);
     myRunning.emplace(easy, std::move(transfer));
+  }
+
+  void PrepareUpload(CURL* easy, Transfer& transfer) {
+    curl_easy_setopt(easy, CURLOPT_UPLOAD, 1L);
+    // By itself the library adds a header "Expect", and waits until the server says that it wants the bytes. A header
+    // that is given without a value is left out, so that the bytes are sent at once.
+    static char noExpect[] = "Expect:";
+    static curl_slist headers{noExpect, nullptr};
+    curl_easy_setopt(easy, CURLOPT_HTTPHEADER, &headers);
+    curl_easy_setopt(easy, CURLOPT_INFILESIZE_LARGE, static_cast<curl_off_t>(transfer.bytes.size()));
+    curl_easy_setopt(easy, CURLOPT_READFUNCTION, Take);
+    curl_easy_setopt(easy, CURLOPT_READDATA, &transfer);
+    curl_easy_setopt(easy, CURLOPT_SEEKFUNCTION, Rewind);
+    curl_easy_setopt(easy, CURLOPT_SEEKDATA, &transfer);
   }
 
   // The library hands over so many bytes that have come.

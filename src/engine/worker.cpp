@@ -9,7 +9,7 @@ namespace {
 
 class Thread {
  public:
-  ~Thread() {
+  ~Thread() {  // when the program ends: the present step is finished, and those that wait are dropped
     {
       std::lock_guard lock(myMutex);
       myStopping = true;
@@ -43,7 +43,7 @@ class Thread {
   std::condition_variable myWake;
   std::deque<std::function<void()>> mySteps;
   bool myStopping = false;
-  std::thread myThread{[this] { Work(); }};
+  std::thread myThread{[this] { Work(); }};  // the last member, as it uses the others from its start
 };
 
 }  // namespace

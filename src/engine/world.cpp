@@ -128,6 +128,18 @@ bool WorldAccess::Survives(const Node& node) { return node.mySurvives; }
 
 // ---- the frame
 
+// Replaces the scene by the one that LoadScene was called for.
+static void ChangeScene() {
+  auto build = std::exchange(sNextBuild, {});
+  for (auto* root : std::vector(WorldLists::roots))
+    if (!WorldAccess::Survives(*root)) root->Destroy();
+  DestroyDoomed();
+  std::string old = std::exchange(sScene, sNextScene);
+  if (!old.empty()) World::OnSceneUnloaded(old);
+  Guard(build);
+  World::OnSceneLoaded(sScene);
+}
+
 void World::RunFrame(double realSeconds) {
   // Game time is slowed down or stopped by `scale`, while real time always goes on.
   FrameTime::realDelta = static_cast<float>(realSeconds);
@@ -139,26 +151,16 @@ void World::RunFrame(double realSeconds) {
   StartNewComponents();
   Walk(WorldLists::eachFrame, &Component::myFrameIndex, [](Component* component) { component->EachFrame(); });
   StepRoutines(/*frameIsDrawn=*/false);
-  for (auto& pass : WorldLists::late) {
+  for (size_t step = 0; step < WorldLists::late.size(); ++step) {
     StartNewComponents();  // The step before may have brought some.
 
     // What the network reports may still show nodes. After that their animators can set how they are first seen.
-    bool isNetworkDone = &pass == &WorldLists::late[static_cast<size_t>(LateStep::Widgets)];
+    bool isNetworkDone = step == static_cast<size_t>(LateStep::Network) + 1;
     if (isNetworkDone) Animator::ShowFirstPoses();
-    Walk(pass, &Component::myLateIndex, [](Component* component) { component->LateFrame(); });
+    Walk(WorldLists::late[step], &Component::myLateIndex, [](Component* component) { component->LateFrame(); });
   }
   DestroyDoomed();
-
-  if (sNextBuild) {  // Somebody has called LoadScene.
-    auto build = std::exchange(sNextBuild, {});
-    for (auto* root : std::vector(WorldLists::roots))
-      if (!WorldAccess::Survives(*root)) root->Destroy();
-    DestroyDoomed();
-    std::string old = std::exchange(sScene, sNextScene);
-    if (!old.empty()) OnSceneUnloaded(old);
-    Guard(build);
-    OnSceneLoaded(sScene);
-  }
+  if (sNextBuild) ChangeScene();
 }
 
 void World::ResumeAfterDrawing() { StepRoutines(/*frameIsDrawn=*/true); }
@@ -218,7 +220,7 @@ const std::string& World::SceneName() { return sScene; }
 
 void World::ShutDown() {
   sShuttingDown = true;
-  while (!WorldLists::roots.empty()) WorldLists::roots.back()->Destroy();
+  while (!WorldLists::roots.empty()) WorldLists::roots.back()->Destroy();  // takes it off the list at once
   DestroyDoomed();
   WorldLists::routines.clear();
   sNextBuild = {};

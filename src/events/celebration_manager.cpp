@@ -20,6 +20,7 @@ static std::any Parse(const CsvRow& cells) {
   return config;
 }
 
+// Empty for types without settings. Throws when the "info" cell is absent, but for types that can do without it.
 static std::any ReadSettings(CelebrationType type, const CsvRow& cells) {
   using enum CelebrationType;
   // clang-format off
@@ -58,7 +59,7 @@ static std::any ReadSettings(CelebrationType type, const CsvRow& cells) {
     case Lua: case Simple: return cells.Get<Text>("info");
     case SkinDiscount: case Morvesh: case FirstCharge: case AllDiscount: return {};
     case Sell: {
-      SellConfig sale{cells.At<Text>("info"), Empty};
+      SellConfig sale{.Csv = cells.At<Text>("info"), .SellProductList = Empty};
       sale.Init();
       return sale;
     }
@@ -75,7 +76,7 @@ static Ref<CelebrationInfo> ReadRow(int32_t id, const CsvRow& cells) {
   cel->StartTime = cells.At<DateTime>("start_time");
   cel->StartTimeShow = cells.Get<DateTime>("start_time_show", cel->StartTime);
   if (cel->StartTimeShow > cel->StartTime) LogUtils::Error("活动({}) StartTimeShow 配置有误，要小于等于 StartTime", id);
-  cel->EndTime = cel->EndTimeShow = cells.At<DateTime>("end_time");
+  cel->EndTime = cel->EndTimeShow = cells.At<DateTime>("end_time");  // It leaves the lobby as soon as it is over.
   cel->TimeDesc = cells.Get<Text>("time_desc", "");
   auto typeNumber = ToNumber<int32_t>(cells.CellText("type"));  // The table can name the type or give its number.
   cel->Type = typeNumber ? static_cast<CelebrationType>(*typeNumber) : cells.At<CelebrationType>("type");

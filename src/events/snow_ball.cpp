@@ -62,7 +62,8 @@ void Celebration_SnowBall::InitAreas(SBGrid& areas, SBAreas& homeAreas, const Sn
     home.IsHome = true;
   }
 
-  // A hexagon has a neighbour on each side of its row, and two in each of the rows above and below.
+  // A hexagon has a neighbour on each side of its row, and two in each of the rows above and below. As every other row
+  // is shifted by half a cell, it depends on the row where these two lie.
   for (auto& area : AllAreas(areas)) {
     for (int32_t dx : {-1, 1}) CheckAddNeighbor(areas, *area, area->x + dx, area->y);
     for (int32_t dx : SnowBallConfig::HexagonRule::GetNeightborX(area->y))

@@ -13,7 +13,8 @@ struct CrazyKeyInputer {
     for (auto& key : StringUtil::ExplodeString(keys, ",")) sequence.push_back(std::stoi(key));
     ourActions.emplace_back(std::move(sequence), std::move(action));
   }
-  static void Input(int key) {  // 0 begins anew
+  // 0 begins anew. So does the key after ten that have run nothing.
+  static void Input(int key) {
     if (key == 0 || ourKeys.size() == kMostKeys) return ourKeys.clear();
     ourKeys.push_back(key);
     for (auto& [sequence, action] : ourActions) {

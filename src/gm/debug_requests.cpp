@@ -22,7 +22,7 @@ void OperAddSpeed::Apply(CharacterEntity& hero, int32_t speed) {
   constexpr int64_t kMaxSpeed = 1'000'000'000;
   auto& base = hero.InfoPropDict;
   if (base.empty()) base = hero.CharacterInfo()->PropDict;  // As yet he has those of his table's row.
-  // `speed` is the whole of it, with what statuses and weapons add: the base changes by the difference.
+  // `speed` includes what statuses and weapons add, so the base only changes by what is missing.
   auto wanted = int64_t{Formula::GetProp(base, PropType::Speed)} + speed - hero.GetProp(PropType::Speed);
   base[PropType::Speed] = static_cast<int32_t>(std::clamp(wanted, -kMaxSpeed, kMaxSpeed));
   Formula::CALC_PROP(hero);

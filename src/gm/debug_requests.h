@@ -10,11 +10,11 @@ struct CharacterEntity;
 
 struct OperAddSpeed {
   static void DoOperation(int32_t speed);
-  // Gives the hero another basic speed, on the client as on the server. Statuses and weapons change it as they always
-  // do.
+  // Changes the hero's basic speed so that he now has `speed` in all, with what statuses and weapons add. Client and
+  // server each call this for their own record of him.
   static void Apply(CharacterEntity& hero, int32_t speed);
 };
-struct OperDebugGameScore {
+struct OperDebugGameScore {  // sets the scores, and adds nothing to the old ones
   static void DoOperation(int32_t meScore, int32_t ourScore, int32_t enemyScore, int32_t rank);
 };
 struct OperDebugAddRobot {

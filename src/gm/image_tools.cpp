@@ -41,7 +41,8 @@ class ReviewedImage : public Component {
  protected:
   void FillImage(const Text& fileName) {
     myImage->texture = nullptr;
-    // A size of 0 by 0 leaves the picture as it is.
+    // A size of 0 by 0 leaves the picture as it is. Photos are fetched as sprays, too: then they are drawn pixel by
+    // pixel, and not smoothed.
     OSSManager::Instance()->GetImage(fileName, ImageType::Spray, 0, 0,
                                      {myShown.NewOwner(), [this](const Ref<Texture>& picture) {
                                         myImage->texture = picture;
@@ -79,7 +80,8 @@ class CheckedImage : public ReviewedImage {
     std::ranges::sort(colors);
     return std::unique(colors.begin(), colors.end()) - colors.begin();
   }
-  // A spray has sides of 16, 32 or 64 pixels, and at most 16 colours.
+  // A spray has sides of 16, 32 or 64 pixels, and at most 16 colours. Photos are measured by that as well, so that most
+  // of them are marked red.
   void Check(Texture& picture) override {
     constexpr size_t kMostColors = 16;
     auto fits = [](int side) { return side == 16 || side == 32 || side == 64; };
@@ -154,7 +156,8 @@ REGISTER_COMPONENT(ImageItem)
 // Asks the staff member whether he is sure. By the time that he confirms, the item may show another image, so the
 // question keeps what it is about.
 void ImageItem::Ask(ImageState state) {
-  // False keeps the window open, as the score factor is no number.
+  // False keeps the window open: the score factor was no number, so nothing is sent. The staff member closes the window
+  // himself, corrects the factor and asks again.
   auto review = [image = Data, state, factor = ReadFactor(*myScoreText), isForWall = mySprayWallToggle->IsOn()] {
     if (!factor) return false;
     if (image->FileName.empty()) return true;
@@ -234,7 +237,8 @@ void ImageReviewPanel::Drop(const Text& fileName) {
     if (AllImages[i]->FileName == fileName) return void(AllImages.erase(AllImages.begin() + i));
 }
 
-// Lets all ticked images of this page pass. The page is drawn anew when the last reply has come.
+// Lets all ticked images of this page pass, but for those whose score factor is no number: they stay in the list. The
+// page is drawn anew when the last reply has come.
 void ImageReviewPanel::PassAll() {
   struct Verdict {
     Ref<ImageInfo> image;
@@ -323,6 +327,7 @@ void SprayWallItem::Created() {
                                        pushTop ? TimeManager::GetTime() : kKeepItsTime, /*isForWall=*/true);
         });
   });
+  // The spray stays in this list until the next query.
   myDeleteBtn->OnClick.Add(this, [this] {
     auto remove = [name = Data->FileName] {
       OperSprayWallDelete::DoOperation(name, [] { Prompts::Tell("删除成功"); });
@@ -351,7 +356,7 @@ REGISTER_COMPONENT(TopSprayPanel)
 void TopSprayPanel::Started() {
   myQueryBtn->OnClick.Add(this, &TopSprayPanel::OnOpen);
   myPrevBtn->OnClick.Add(this, [this] { ShowPage(std::max(0, CurrentPage - 1)); });
-  // One empty page follows the last.
+  // One empty page follows the last. It shows where the list ends, as the label doesn't tell how many pages there are.
   myNextBtn->OnClick.Add(this, [this] { ShowPage(std::min(CurrentPage + 1, PageCount(TopSpray))); });
 }
 

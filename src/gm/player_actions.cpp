@@ -30,8 +30,8 @@ REGISTER_COMPONENT(GMUIRoot)
 void GMUIRoot::Init() { Content->SetActive(Me().IsGM); }
 Text GMUIRoot::Reason() const { return myReasonUI->myReasonInput->GetText(); }
 
-// By the time that the staff member confirms, the card may show another player. The ban still hits the one whom the
-// question has named.
+// Bars a player from logging in, or GMBanGameBtn only from matches. By the time that the staff member confirms, the
+// card may show another player. The ban still hits the one whom the question has named.
 class GMBanBtn : public PlayerUIBase {
  public:
   using Operation = decltype(&OperPlayerGMBan::DoOperation);

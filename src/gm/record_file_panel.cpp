@@ -91,16 +91,16 @@ class GMGameRecordFilePanel : public Component {
   Weak<Button> myGameIdSearchBtn, myTimeSearchBtn, myNextPageBtn, myPrePageBtn;
   Weak<GameRecordFileItem> myItemPrefab;
   Weak<Label> myCountText, myPageText;
-  int32_t currentPage = 0;
+  int32_t currentPage = 0;  // The first is 0, also where the staff reads it.
 };
 
 REGISTER_COMPONENT(GMGameRecordFilePanel)
 
 void GMGameRecordFilePanel::Created() {
-  auto now = DateTime::Now().AddMilliseconds(DateTime::Now().LocalOffset());
-  myTimeInput1->SetText(now.AddDays(-1).ToString(kTimeFormat));
+  auto localTime = DateTime::Now().AddMilliseconds(DateTime::Now().LocalOffset());
+  myTimeInput1->SetText(localTime.AddDays(-1).ToString(kTimeFormat));
   // an hour from now, as the field only has whole hours
-  myTimeInput2->SetText(now.AddMilliseconds(3'600'000).ToString(kTimeFormat));
+  myTimeInput2->SetText(localTime.AddMilliseconds(3'600'000).ToString(kTimeFormat));
   myGameIdSearchBtn->OnClick.Add(this, [this] {
     if (auto id = InputToNumber<int32_t>(myInputField->GetText()))
       OperPlayerGetGameRecordFile::SearchByGameId(*id, {this, &GMGameRecordFilePanel::Show});

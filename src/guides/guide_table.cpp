@@ -21,12 +21,13 @@ static void FollowPlayer() {
   player->OnRankUpdate.Add(+[](Player& me) { StartDueGuides(GuideEvent::Rank, me.Rank); });
   player->OnLevelUpdate.Add(+[](Player& me) { StartDueGuides(GuideEvent::Level, me.Level); });
   GuideManager::OnResetGuide();
-  // No match has ended just now, so only the guides that repeat begin here, and not those that come once.
+  // No match has ended just now, so only the guides that repeat begin here, and not those that come once. Guides for a
+  // rank or a level wait until that changes.
   GuideManager::TryDoGuide(GuideEvent::GameCount, player->DataEndCount, /*onlyRepeat=*/true);
 }
 
-// A guide for "the first match" has the number 1, though none is ended yet. Only matches
-// count that the lists of modes offer.
+// A guide for "the first match" has the number 1, though none is ended yet. A match that the lists of modes don't
+// offer, such as a lesson, starts no guide.
 static void StartMatchGuides() {
   int32_t numberOfThisMatch = Me().DataEndCount + 1;
   if (MeManager::MainGame()->Info()->NormalGame) StartDueGuides(GuideEvent::GameStart, numberOfThisMatch);

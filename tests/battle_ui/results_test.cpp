@@ -154,6 +154,17 @@ TEST_P(TeamResult, TellsOfMedalsAndCanShowHisRowAlone) {
   for (auto* medal : {"Medals/Medal1", "Medals/Medal2", "Medals/Medal3"}) EXPECT_TRUE(FindVisible(medal)) << medal;
 }
 
+TEST_P(TeamResult, ARivalsCardShowsHisStarsAndNotHisPoints) {
+  ASSERT_TRUE(EnterLobby());
+  Gets(3, {});
+  auto& rival = *Result::EndCharacterList[1];
+  rival.Rank = server.GetPlayer(rival.PlayerId).Rank;
+  rival.Score = 120;
+  Click("EnemyCard");
+  ASSERT_TRUE(WaitFor("PlayerInfoPanel/RankStar"));
+  EXPECT_FALSE(FindVisible("PlayerInfoPanel/HugeStar")) << "with " << TextOf("PlayerInfoPanel/StarCountText");
+}
+
 INSTANTIATE_TEST_SUITE_P(, TeamResult, testing::Values(GameCompleteType{}));
 
 using enum GameCompleteType;

@@ -180,4 +180,21 @@ TEST_F(Animators, TracksWriteMembersByName) {
   EXPECT_EQ(child->rect->Size(), Vector2(25, 20));
 }
 
+TEST_F(Animators, AStateLikeAnotherMayHaveItsOwnSpeed) {
+  Use(R"({"parameters": {"pace": 3}, "states": {
+    "walk": {"length": 10, "speed": "pace"}, "run": {"like": "walk", "speed": 2}, "limp": {"like": "run", "speed": "pace"}}})");
+  for (auto [state, share] : {std::pair{"walk", 0.3f}, {"run", 0.2f}, {"limp", 0.3f}}) {
+    animator->Play(state);
+    animator->Step(1);
+    EXPECT_FLOAT_EQ(animator->CurrentState().normalizedTime, share) << state;
+  }
+}
+
+TEST_F(Animators, AllNumbersOfAStateFadeIn) {
+  Use(R"({"states": {"rest": {}, "grow": {"tracks": {"Witness.share": [[0, 1]]}}}})");
+  animator->CrossFade("grow", 1);
+  animator->Step(0.25f);
+  EXPECT_EQ(witness->share, 0.25);
+}
+
 }  // namespace

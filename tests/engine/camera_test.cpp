@@ -233,4 +233,20 @@ TEST_F(Cameras, TellRenderersWhetherTheyAreSeen) {
   EXPECT_EQ(look(), "- unseen");
 }
 
+TEST_F(Cameras, ARendererThatAListenerSwitchesOffAndOnIsNotTakenForSeen) {
+  Look("Default", 0);
+  auto* first = Put("Default", {0, 0, 0}, {1, 1, 1}, kRed);
+  auto* second = Put("Default", {2, 0, 0}, {1, 1, 1}, kRed);
+  Frame();
+  EXPECT_TRUE(second->IsSeen());
+  first->OnSeen.Add(first, [&](bool) {
+    second->SetEnabled(false);
+    second->SetEnabled(true);
+  });
+  first->node->SetPosition({50, 0, 0});
+  second->node->SetPosition({50, 0, 0});
+  Frame();
+  EXPECT_FALSE(second->IsSeen());
+}
+
 }  // namespace

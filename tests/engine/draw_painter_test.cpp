@@ -138,6 +138,16 @@ TEST_F(Painting, FillsShowTheirPart) {
   }
 }
 
+TEST_F(Painting, ALineThatTurnsBackKeepsItsWidth) {
+  const Vector2 points[] = {{20, 20}, {180, 20}, {20, 50}};
+  painter.Line(points, 10, kRed);
+  Bitmap image = Result();
+  for (int x : {30, 100, 170}) {
+    ExpectColor(image, x, 17, kRed);
+    ExpectColor(image, x, 22, kRed);
+  }
+}
+
 TEST_F(Painting, LooksChangeColours) {
   painter.tint = {1, 1, 1, 0.5f};
   painter.Box({0, 0, 10, 10}, {kWhite});
@@ -335,7 +345,11 @@ TEST(Pictures, SurviveTheirFileFormats) {
   std::string png = image.Png(), jpeg = photo.Jpeg();
   std::string huge = png;
   huge[16] = 0x7f;  // the width's first byte
-  for (std::string bytes : {std::string(), std::string("GIF89a"), png.substr(0, 40), huge, jpeg.substr(0, 20)})
+  // 12288 pixels on each side, which is allowed for one side alone, and the check sum of such a header.
+  std::string square = png;
+  square.replace(16, 8, std::string("\0\0\x30\0\0\0\x30\0", 8));
+  square.replace(29, 4, "\xbb\x82\x92\x5c");
+  for (std::string bytes : {std::string(), std::string("GIF89a"), png.substr(0, 40), huge, square, jpeg.substr(0, 20)})
     EXPECT_THROW(Bitmap::Decode(bytes), std::exception);
   EXPECT_THROW(Bitmap(100000, 1), std::exception);
 }

@@ -182,6 +182,9 @@ TEST_F(Staging, WhileTheCameraStandsStillOnlyWhatChangesIsDrawnAndLooksTheSame) 
       draw(Mesh::Sphere(), {moved - 3, 1 + moved, 0}, {1, 1, 1}, toon);
       if (frame > 35 && frame < 40) draw(Mesh::Box(), {2, 0.5f, -1}, {1, 1, 1}, toon);  // comes and goes
       draw(Mesh::Capsule(), {3, 1, 2}, {1, 1, 1}, frame < 45 ? toon : glass);
+      MeshLook losesShadow{.castsShadow = frame < 52};
+      drawer.Draw(Mesh::Box(), Matrix4::Transform({-3, 1, 3}, Quaternion::Identity(), {2, 2, 2}), {&toon, 1},
+                  /*own=*/nullptr, losesShadow);
       auto dot = [](Painter& painter) { painter.Box({-0.5f, -0.5f, 1, 1}, {kWhite, 0.5f}); };
       if (isMoving) drawer.Paint(Matrix4::Transform({moved, 2, 0}), dot);
       drawer.End();
@@ -208,6 +211,15 @@ TEST_F(Staging, WhileTheCameraStandsStillOnlyWhatChangesIsDrawnAndLooksTheSame) 
   }
   EXPECT_GT(mostCalls, 5);
   EXPECT_EQ(fewestCalls, 0);
+}
+
+TEST(Mesh, AFlatOutlineMayRunEitherWay) {
+  for (auto* outline : {"[[0, 0], [1, 0], [0, 1]]", "[[0, 0], [0, 1], [1, 0]]"}) {
+    auto mesh = Mesh::Read(Json::Parse(fmt::format(R"({{"flat": [{}]}})", outline)));
+    ASSERT_EQ(mesh->indices.size(), 3u);
+    mesh->RecalculateNormals();
+    EXPECT_GT(mesh->vertices[0].normal.y, 0) << "It is seen from above.";
+  }
 }
 
 // The ring of fog around a safe circle is 40 times as wide as that. The ground within stays free.

@@ -21,9 +21,10 @@ struct Gift : GSerializable {
   Vector3 Place;
   List<int32_t> Levels;
   Map<int32_t, Text> Notes;
+  Set<int32_t> Colors;
   Ref<Gift> Inner;
   List<Ref<Gift>> Others;
-  RECORD(Gift, GSerializable, Count, Name, Place, Levels, Notes, Inner, Others)
+  RECORD(Gift, GSerializable, Count, Name, Place, Levels, Notes, Colors, Inner, Others)
 };
 static const bool sGift = RegisterClasses<Gift>();
 
@@ -209,6 +210,11 @@ TEST_F(Scripts, ValuesOfEveryKind) {
     local seen = {}
     for key, note in pairs(gift.Notes) do seen[#seen + 1] = key .. note end
     assert(#seen == 1 and seen[1] == '1one')
+
+    gift.Colors = {[3] = true, [4] = false}
+    assert(gift.Colors[3] and not gift.Colors[4] and #gift.Colors == 1)
+    gift.Colors = {4, 5}
+    assert(gift.Colors[4] and gift.Colors[5] and #gift.Colors == 2)
 
     gift.Inner = Gift{Count = 4}
     gift.Inner.Inner = gift.Inner

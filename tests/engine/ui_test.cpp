@@ -491,6 +491,18 @@ TEST_F(UI, GridsFillTheirCellsFromACorner) {
   EXPECT_EQ(grid->Children()[4]->LocalPosition(), Vector3(115, 120, 0));
 }
 
+TEST_F(UI, AnEmptiedGridLeavesItsRoomToOthers) {
+  auto* column = Make(R"({"rect": {"size": [330, 400]}, "VerticalGroup": {}, "children": [
+    {"name": "Grid", "rect": {"size": [330, 50]}, "GridGroup": {"cellSize": [100, 50], "spacing": [10, 10]},
+      "children": [{"name": "Cell", "rect": {}}]}]})");
+  auto grid = column->Child("Grid");
+  World::RunFrame(0.1);
+  EXPECT_EQ(grid->rect->Height(), 50);
+  grid->Child("Cell")->SetActive(false);
+  World::RunFrame(0.1);
+  EXPECT_EQ(grid->rect->Height(), 0);
+}
+
 TEST_F(UI, TextsSizeTheirSurroundings) {
   auto* bubble = Make(R"({"rect": {"size": [300, 10]}, "VerticalGroup": {"padding": {"top": 5, "bottom": 5}},
     "SizeFitter": {"vertical": "PreferredSize"}, "children": [{"name": "Text", "Label": {"text": "short", "size": 20}}]})");

@@ -215,6 +215,36 @@ TEST_F(Duel, APatrolHurtsAndIsBeatenAndASweeperRacesWhenItIsStruck) {
   EXPECT_NEAR(ahead(sweeper, 0.5f), usual, 0.1f);
 }
 
+TEST_F(Duel, NothingLosesMoreHealthThanItHas) {
+  constexpr int32_t kCrate = 1900;
+  constexpr int kMoreThanEnough = 20;
+  LineUp(kBran, 9);
+  int32_t shown = 0;
+  MainGame().OnDamage.Add(this, [&](SceneObject*, SceneObject*, int32_t damage) { shown += damage; });
+  for (auto [thing, health] : {std::pair(kCrate, 500), std::pair(kPatrol, 900), std::pair(kSweeper, 4000)}) {
+    shown = 0;
+    auto& body = Mine().Spawn(thing, {});
+    Step();
+    for (int i = 0; i < kMoreThanEnough; ++i)
+      body.TakeBlow({.source = *me, .skill = sim::SkillOf(kWhirl), .from = me->Pos()});
+    Wait(0.2);
+    EXPECT_EQ(shown, health) << thing;
+    Mine().Remove(body);
+  }
+  MainGame().OnDamage.RemoveAll(this);
+}
+
+TEST_F(Duel, ARobotDoesntStrikeWhatItOnlyHasToTouch) {
+  constexpr int32_t kSkates = 9002;
+  LineUp(kBran, 20);  // out of the robot's sight
+  Mine().Spawn(kSkates, foe->Pos());
+  foe->robot->script = nullptr;
+  for (int i = 0; i < 15; ++i) {  // For this half of a second nobody can take them yet.
+    Step();
+    EXPECT_TRUE(Mine().All<sim::Cast>().empty());
+  }
+}
+
 TEST_F(Duel, EachWeaponHasItsOwnReach) {
   struct {
     int32_t weapon;  // 0 for empty hands

@@ -125,6 +125,26 @@ TEST_F(Outcome, AKegThatFellsAMateIsCounted) {
   EXPECT_EQ(std::pair(shown->KillFriendCount, shown->KillCount), std::pair(1, 0));
 }
 
+TEST_F(Outcome, WhoFellsAMateGetsNoPointForIt) {
+  constexpr int32_t kSiege = 10;
+  constexpr int32_t kRelay = 14;
+  ASSERT_TRUE(EnterLobby());
+  for (int32_t game : {kSiege, kRelay}) {
+    SCOPED_TRACE(game);
+    auto& match = games.CreateMatch(OrderOf(game));
+    while (match.phase != sim::Match::Phase::Playing) match.Step();
+    std::vector<sim::Fighter*> mates;
+    for (auto& seat : match.seats)
+      if (seat.Faction() == 0 && seat.fighter) mates.push_back(seat.fighter);
+    auto &killer = *mates[0], &mate = *mates[1];
+    mate.Hurt(mate.self.Hp() - 1);
+    mate.TakeBlow({.source = killer, .skill = killer.AttackSkill(), .from = killer.Pos()});
+    ASSERT_FALSE(mate.Alive());
+    EXPECT_EQ(killer.seat->data->Score, 0);
+    EXPECT_EQ(killer.seat->data->KillFriendCount, 1);
+  }
+}
+
 TEST_F(Outcome, GoalsCountForThePoints) {
   ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(11)));
   auto& mate = *std::ranges::find_if(Mine().seats, [&](auto& it) { return !it.isRealPlayer && it.Faction() == 0; });

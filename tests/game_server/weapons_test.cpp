@@ -5,6 +5,7 @@
 #include "collection/view_props.h"
 #include "game_server/duel.h"
 #include "model/game_entity_manager.h"
+#include "model/weapon_actions.h"
 #include "model/weapon_info.h"
 #include "protocol/req_type.h"
 #include "server/game/cast.h"
@@ -128,6 +129,15 @@ TEST_F(Weapons, EachKitChangesWhatItsPageSays) {
     Arm(kRocketGlove, 3, charge.kits, charge.hero);
     EXPECT_EQ(Strikes(charge.held), charge.full ? 820 : 420) << charge.hero << " after " << charge.held;
   }
+}
+
+TEST_F(Weapons, AChargeCanBeGivenUpAndBegunAnewAtOnce) {
+  Arm(kRocketGlove, 3);
+  me->PressAttack(aim);
+  Watch(0.3);
+  // Over a bad link both messages can come within one step of the match.
+  me->ReleaseAttack(aim, /*canceled=*/true);
+  EXPECT_EQ(Strikes(/*held=*/0.9), 820);
 }
 
 TEST_F(Weapons, ThePagesShowTheFightsFigures) {
@@ -368,6 +378,16 @@ TEST_F(Weapons, WhatFallsFromAHandHopsToItsPlaceAndKeepsItsLook) {
   Wait(0.6);
   EXPECT_LT(Vector3::Distance(shown.Position(), hammer.Pos()), 0.1f);
   EXPECT_EQ(hammer.self.WeaponSkinId, kCandyHammer) << "for who comes later";
+}
+
+TEST_F(Weapons, ASidesWeaponIsForAllOnceSomebodyHasHadItOnHisBack) {
+  LineUp(kMika, 6);
+  auto& hammer = dynamic_cast<sim::WeaponBody&>(Mine().Spawn(kHammer, foe->Pos()));
+  hammer.StartAction<WeaponBelongFactionActionEntity>([&](auto& it) { it.BelongFaction = foe->Faction(); });
+  ASSERT_FALSE(hammer.CanBeTakenBy(*me));
+  ASSERT_EQ(foe->PickSpare(hammer), 0);
+  hammer.Drop(foe->Pos());
+  EXPECT_TRUE(hammer.CanBeTakenBy(*me));
 }
 
 TEST_F(Weapons, WhatFallsOutOfANetLiesOnTheGround) {

@@ -160,6 +160,19 @@ TEST_F(GuideScript, TimersGatesAndPathsKeepTheirRules) {
     }
   }
 
+  auto& lesson = Piece(R"("GuideEventBase": {}, "children": [{"name": "Throw", "ControlThrowEvent": {"myPreEvent": "..",
+      "mySourcePath": "Hero", "myTargetPath": "Coach", "myAngleRange": 180}}])");
+  fired = 0;
+  lesson.Child("Throw")->Get<GuideEventBase>()->OnFire.Add(&lesson, [this] { ++fired; });
+  lesson.Get<GuideEventBase>()->Fire();
+  Drags("BtnA", {80, 0});
+  EXPECT_EQ(fired, 1);
+  Wait(1);
+  lesson.Get<GuideEventBase>()->Fire();
+  Click("BtnA");
+  EXPECT_EQ(fired, 1) << "a throw must be aimed each time that the event starts";
+  lesson.Destroy();
+
   auto& manager = *GuideManager::Instance();
   EXPECT_EQ(manager.CheckReplacePath("Coach/Hat"), "Character102/Hat");
   EXPECT_EQ(manager.CheckReplacePath("Coach2/Hat"), "Coach2/Hat");

@@ -29,6 +29,7 @@ static void MsgGameActionEnd(Game&, const ActionEndMsg& msg) {
 }
 GAME_PUSH(GAME_ACTION_END, MsgGameActionEnd)
 
+// Unlike MsgGameActionEnd, the message has no Isbreak: all these actions count as broken off.
 static void MsgGameActionEndList(Game&, const ActionEndListMsg& msg) {
   if (auto* agent = ActionAgentOf(FindObject(msg.EntityId)))
     for (auto& endInfo : msg.EndInfoList) agent->EndActionByEndInfo(endInfo, /*isBreak=*/true);
@@ -39,7 +40,8 @@ GAME_PUSH(GAME_ACTION_END_LIST, MsgGameActionEndList)
 
 // The character lets go of the one whom he holds.
 static void MsgDropCharacter(Game&, const DropCharacterMsg& msg) {
-  EndPartnerAction(FindObject<MyCharacter>(msg.CharacterId), MyActionType::CatchCharacter);
+  if (auto* agent = ActionAgentOf(FindObject<MyCharacter>(msg.CharacterId)))
+    agent->EndActionByType(MyActionType::CatchCharacter, /*isBreak=*/true);
 }
 GAME_PUSH(GAME_DROP_CHARACTER, MsgDropCharacter)
 

@@ -61,7 +61,7 @@ void OperFall::DoOperation(const GameEntity* source, Callback<void(const ActionR
   });
 }
 
-// The player's character has landed where he is now.
+// Tells the server that the player's character has landed, and where.
 void OperEndFall::DoOperation() {
   auto me = MeManager::MainCharacter();
   auto fall = me ? me->myActionAgent->GetActionByType(MyActionType::Fall) : nullptr;
@@ -70,8 +70,8 @@ void OperEndFall::DoOperation() {
   request->EndPos = me->node->Position();
   request->ActionCookie = fall->myCookie();
   GameNetUtils::GameRPC(ReqType::GAME_END_FALL, request, IgnoreError, [](const ActionEndResponse& rep) {
-    // This ends the fall itself. The character may have left the match by now.
-    EndPartnerAction(MeManager::MainCharacter().get(), rep.ActionCookie);
+    auto character = MeManager::MainCharacter();  // may have left the match by now
+    if (character) character->myActionAgent->EndActionByCookie(rep.ActionCookie, /*isbreak=*/true);
   });
 }
 

@@ -31,7 +31,7 @@ std::string BaseAction::ToString() const {
 
 void BaseAction::Init(const Ref<ActionEntity>& entity, MyGameObject* mgo, ActionAgent& actionAgent) {
   myEntity = entity;
-  entity->Handler = actionAgent.myHandler.get();
+  entity->Handler = actionAgent.myHandler.get();  // the list of what the object runs, which knows its match
   myObject = mgo;
   myActionAgent = &actionAgent;
   auto game = entity->Handler && entity->Handler->Entity ? entity->Handler->Entity->Game() : nullptr;
@@ -81,6 +81,7 @@ void BaseAction::Abandon(bool withScene) {
   if (withScene) {  // All that the action has changed goes, too, so nothing is given back and nobody is told.
     LogExceptions(*this, "ClearOnSceneDestroy", [&] { ClearOnSceneDestroy(); });
   } else {
+    // Unlike after an end, listeners are told first, and find the action as it ran.
     LogExceptions(*this, "ClearOnDestroy", [&] { OnEnd(*this); });
     LogExceptions(*this, "ClearOnDestroy", [&] { ClearOnDestroy(); });
     LogExceptions(*this, "ClearOnDestroy", [&] { Release(); });

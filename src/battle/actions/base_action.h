@@ -19,7 +19,7 @@ class Weapon;
 
 class BaseAction : public RefCounted, public Object {
  public:
-  Event<BaseAction&> OnEnd;  // raised after any end, also after Abandon
+  Event<BaseAction&> OnEnd;  // raised after an end, or when the object leaves the match; not when the scene goes
   Ref<ActionEntity> myEntity;
   Weak<MyGameObject> myObject;
   Weak<ActionAgent> myActionAgent;

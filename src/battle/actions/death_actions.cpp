@@ -26,7 +26,7 @@ void DieAction::StartImpl() {
   myEffect = DeathEffects(*myDieEntity, ObjectNode());
   // A body that takes the place of this one must fall, too.
   myCharacter->myBodyAgent->OnBodyChanged.Add(this, [this](auto&&...) {
-    if (!IsEnd()) PlayDeath();
+    if (!IsEnd()) PlayDeath();  // EndImpl changes the body, too, but that one shall stand.
   });
   auto* killer = FindObject(myDieEntity->SourceInfo.Id);
   myCharacter->FireDie(killer);

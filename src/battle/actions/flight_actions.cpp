@@ -37,7 +37,7 @@ void WeaponFlyAction::UpdateImpl() {
 }
 
 void WeaponFlyAction::EndImpl(bool, BaseAction*) {
-  OnLand.Clear();
+  OnLand.Clear();  // A weapon that is stopped in the air never lands.
   if (!myWeapon) return;
   if (auto endPose = EndPose())
     Place(*myWeapon, endPose->Pos, endPose->Rot);
@@ -132,13 +132,15 @@ void CatchedByWeaponAction::MyWeaponEntity_OnScaleUpdated() {
 }
 
 void CatchedByWeaponAction::EndImpl(bool, BaseAction* nextAction) {
-  // An object comes down where the server says; if the client itself ends the action, it comes down where it is. Who is
-  // thrown stays where he is, as his flight begins there, and so does an object whose end the server tells without a
-  // place.
+  // Who is thrown stays where he is, as his flight begins there.
   bool thrown = myCharacter && IsActionOfType(nextAction, MyActionType::KnockFly);
-  if (!thrown && (EndPose() || !myEndInfo))
+  bool toldWithoutPlace = myEndInfo && !EndPose();  // The server wants the object to stay where it is.
+  if (!thrown && !toldWithoutPlace) {
+    // The object comes down where the server says, or on the ground below if the client itself ends the action.
     PlaceAtEnd(*myObject, EndPose(),
                myCatchWeaponOwner ? myCatchWeaponOwner->node->Rotation() : Quaternion::Identity());
+  }
+
   if (myCharacter) {
     ObjectNode()->SetParent(nullptr);
     myCharacter->myAnimationController->OnCatchedEnd();
@@ -247,10 +249,15 @@ void WeaponPartBackAction::StartImpl() {
 // The part waits where it is for StartDelay, and then returns to the weapon.
 PathPose WeaponPartBackAction::CalcPos() const {
   auto& record = *myBackActionEntity;
-  float time = SecondsSinceStart() - std::max(record.StartDelay, 0.f);  // below 0 while it waits
-  PathPose pose = PoseAt(record, std::max(time, 0.f), ObjectNode()->Position());
-  if (time < 0) pose.pos = record.StartPos;
-  pose.over |= time >= 0 && record.Speed <= 0;  // Without a speed it is back at once.
+  Vector3 weapon = ObjectNode()->Position();
+  float time = SecondsSinceStart() - std::max(record.StartDelay, 0.f);
+  if (time < 0) {
+    PathPose waiting = PoseAt(record, /*time=*/0, weapon);  // It has turned already as it will fly.
+    waiting.pos = record.StartPos;
+    return waiting;
+  }
+  PathPose pose = PoseAt(record, time, weapon);
+  if (record.Speed <= 0) pose.over = true;  // Without a speed it is back at once.
   return pose;
 }
 
@@ -283,7 +290,7 @@ void CatchedByWeaponPartAction::UpdateImpl() {
   if (!myWeapon) return;
   if (myCatchPreEnd) {
     float glided = static_cast<float>(FrameTime::now - myPreEndStartTime) / myCatchedEntity->DropDelay;
-    // With 1 it speeds up for the first half of the time, and slows down for the second.
+    // With 1 it speeds up for the first half of the time, and slows down for the second. Then it stays at the weapon.
     float share = MathUtils::SmoothPercent(glided, /*smooth=*/1);
     myObject->DoSetPosition(Vector3::Lerp(myPreEndFromPos, myWeapon->GetPartPos(), share));
   } else if (auto slot = myWeapon->myCatchSlot) {
@@ -370,7 +377,7 @@ void CharacterPartFlyAction::Release() {
   myEffect.End();
   if (!myFlyPart) return;
   if (myCharacter && myCharacter->myFlyPart)
-    myFlyPart->SetParent(ObjectNode());
+    myFlyPart->SetParent(ObjectNode());  // StartImpl has taken it off him.
   else
     myFlyPart->Destroy();  // the empty node that StartImpl has made
 }

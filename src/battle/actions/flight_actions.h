@@ -63,7 +63,8 @@ class CatchedByWeaponAction : public CharacterAction, public IPositionAction {
   void UpdatePos(const Vector3&, const Ref<ActionEntity>&) override { LateUpdateImpl(); }
   void LateUpdateImpl();
   void MyWeaponEntity_OnScaleUpdated();
-  Weak<Weapon> myWeapon, myCatchWeapon;
+  Weak<Weapon> myWeapon;       // the caught weapon; null if a character was caught
+  Weak<Weapon> myCatchWeapon;  // the weapon that has caught it
   Weak<MyCharacter> myCatchWeaponOwner;
 };
 

@@ -84,8 +84,8 @@ void RoofHideAction::SetUnderRoof(bool under) {
   if (me == myCharacter) {
     ShowRoof(!under);
     for (auto& other : GetUnderRoof(myAction->RoofId)) showBar(other->Id, under);
-  } else if (under && me->myActionAgent->IsCurrentDie()) {  // Who is dead watches the others, also in a house.
-    ShowRoof(false);
+  } else if (under && me->myActionAgent->IsCurrentDie()) {
+    ShowRoof(false);  // Who is dead watches the others, also in a house. Its roof stays away when they leave it.
   } else if (!IsUnderRoof(*me->myCharacterEntity(), myAction->RoofId)) {
     showBar(myObject->myEntity->Id, !under);
   }
@@ -164,7 +164,7 @@ void HideWeaponAction::StartImpl() {
   auto& entity = *myCharacter->myCharacterEntity();
   auto weapon = myCharacter->myEquipAgent->myWeapon;
   ++entity.HideWeaponCount;
-  // Another such action has hidden it already, or there is nothing in his hand.
+  // Another such action has hidden it already, or there is nothing in his hand. What he takes later stays in sight.
   if (entity.HideWeaponCount != 1 || !weapon) return;
   myCharacter->EndPickWeaponTrigger();
   ChoosePose(*myCharacter);

@@ -67,27 +67,27 @@ void ShowHit(const HitMsg& msg, const HitInfo& hit, const HitParticipant& target
   auto play = [&](auto effect, Node* parent = nullptr) {
     T::ExecuteTrigger(effect, targetNode, source.node, parent, param);
   };
-  bool damage = hit.HitType == HitType::Damage;
+  bool isDamage = hit.HitType == HitType::Damage;  // otherwise a cure
   bool alive = target.battle && target.battle->GetHp() > 0;
 
   if (heard) {
     play(hit.DamageSoundEffect);
     if (alive) play(hit.DamageCharacterSoundEffect);
-    if (damage && hit.UseGlobalDamageSoundEffect) play(T::GetGlobalPrefab(&T::myGlobalDamageSoundTrigger));
-    if (damage && alive && hit.UseGlobalDamageCharacterSoundEffect)
+    if (isDamage && hit.UseGlobalDamageSoundEffect) play(T::GetGlobalPrefab(&T::myGlobalDamageSoundTrigger));
+    if (isDamage && alive && hit.UseGlobalDamageCharacterSoundEffect)
       play(T::GetGlobalPrefab(&T::myGlobalDamageCharacterSoundTrigger));
   }
   if (seen) {
     if (target.battle && hit.UseTargetDamageEffect) play(target.battle->GetDamageTrigger(), targetNode);
-    play(hit.DamageEffectID, NodeOf(scenario));
-    if (damage && hit.UseGlobalDamageEffect) play(T::GetGlobalPrefab(&T::myGlobalDamageTrigger));
+    play(hit.DamageEffectID, NodeOf(scenario));  // With the skill as parent, its later blows can end this effect.
+    if (isDamage && hit.UseGlobalDamageEffect) play(T::GetGlobalPrefab(&T::myGlobalDamageTrigger));
   }
 }
 
 }  // namespace
 
-// A skill has hit somebody, or only the ground: then there is no target. `HitIndex` tells which of the skill's blows it
-// was.
+// A skill has hit somebody, or only the ground: then there is no target. `HitIndex` finds the blow among all steps of
+// the skill.
 static void MsgGameHit(Game& game, const HitMsg& msg) {
   auto info = GameEntityManager::GetInfo<SkillInfo>(msg.SkillClassId);
   auto& hit = info->TriggerList[static_cast<size_t>(msg.HitIndex)].To<HitInfo>();
@@ -119,7 +119,7 @@ GAME_PUSH(GAME_HIT, MsgGameHit)
 static void MsgGameSimpleHit(Game& game, const SimpleHitMsg& msg) {
   HitParticipant source(msg.SourceId), target(msg.TargetId);
   if (!target.battle) return;
-  // Cures are for the own side, and AngerAttacker gives nothing for what is done to that.
+  // This gives anger only for what is done to enemies, so a cure of the own side gives none.
   AngerAttacker(target, source, msg.DamageValue);
   if (msg.HitType != HitType::Damage) {
     Cure(target, source, msg.DamageValue, msg.ChangeHpType);

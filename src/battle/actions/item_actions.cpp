@@ -40,7 +40,8 @@ void WearAccessoryAction::StartImpl() {
   if (!myAccessory) return;
   auto& entity = *myCharacter->myCharacterEntity();
   myCharacter->myEquipAgent->AddAccessory(myAccessory.get());
-  bool listed = myRestored && entity.AccessoryList.contains(id);  // The character was received with it.
+  // The list has an accessory once for each time that it is worn. A restored character was received with his.
+  bool listed = myRestored && entity.AccessoryList.contains(id);
   if (!listed) entity.AccessoryList.push_back(id);
   entity.AddAccessoryProp(id, myAccessory->myAccessoryEntity()->AccessoryInfo()->PropDict);
 }
@@ -94,7 +95,7 @@ Vector3 ItemMoveAction::GetTargetPos() {
     myTargetPos = target->node->Position();
   } else if (!myTargetPos) {
     LogUtils::Error(target ? "WeaponMove TargetPos Cannt not depand on own pos." : "WeaponMove TargetEntity is Null.");
-    myTargetPos = Vector3();
+    myTargetPos = Vector3();  // The item flies to the origin of the scene.
   }
   return *myTargetPos;
 }
@@ -129,7 +130,8 @@ void ItemTrackAction::ClearOnDestroy() {
   LogUtils::Debug("Item Track Actin End On Destroy, CurrentPos:({:.1f}, {:.1f}, {:.1f})", pos.x, pos.y, pos.z);
 }
 
-// Hangs the item on the bone that is nearest to where it has hit. From now on it moves and turns with that bone.
+// Hangs the item on the bone that is nearest to where it has hit. From now on it follows that bone and turns
+// with it, but its offset from the bone keeps its direction.
 void ItemHookAction::StartImpl() {
   auto& record = *myHookAction;
   auto* character = FindObject<MyCharacter>(record.HookObj);
@@ -236,17 +238,20 @@ void BubbleFlyAction::UpdatePos(const Vector3&, const Ref<ActionEntity>& action)
 // The bubble stays before the character who blows it, and goes when he does.
 void BubbleScaleAction::UpdateImpl() {
   auto* character = FindObject<MyCharacter>(myBubbleScaleEntity->SourceId);
-  myShouldEnd = !character;
-  if (!character) return;
+  if (!character) {
+    myShouldEnd = true;
+    return;
+  }
   PathPose pose = PoseAt(*myBubbleScaleEntity, SecondsSinceStart(), PoseOf(*character->node));
   ObjectNode()->SetPosition(pose.pos);
   ObjectNode()->SetLocalScale(pose.scale);
   myShouldEnd = pose.over;
 }
 
+// The fireball stays with its owner until the server lets it fly.
 void FireballChargeAction::UpdateImpl() {
-  auto* owner = FindObject<MyCharacter>(myAction->Owner);
-  myShouldEnd = !owner;
-  if (!owner) return;
-  PlaceScaled(*myObject, PoseAt(*myAction, SecondsSinceStart(), PoseOf(*owner->node)));
+  if (auto* owner = FindObject<MyCharacter>(myAction->Owner))
+    PlaceScaled(*myObject, PoseAt(*myAction, SecondsSinceStart(), PoseOf(*owner->node)));
+  else
+    myShouldEnd = true;
 }

@@ -48,14 +48,18 @@ void MoveAction::Walk(int32_t acc, int32_t dec, float startSpd, float nSpd, cons
 
 // Stops the character, unless another walk or a slide goes on from this one.
 void MoveAction::EndImpl(bool, BaseAction* nextAction) {
-  auto stop = myEndInfo.As<MoveActionEndInfo>();
   if (WalksOn(nextAction)) return;
-  bool stoppedAlready = stop && stop->UserStop && IsSteered(myCharacter);  // when the player let go of the stick
-  bool slidesOn = !stop && IsActionOfType(nextAction, MyActionType::Slide);
-  if (stoppedAlready || slidesOn) return;
+  auto stop = myEndInfo.As<MoveActionEndInfo>();
+  if (!stop) {  // The server has told nothing about the end.
+    if (!IsActionOfType(nextAction, MyActionType::Slide)) Stop(*myCharacter);
+    return;
+  }
+
+  // The player's own character has stopped when the player let go of the stick.
+  if (stop->UserStop && IsSteered(myCharacter)) return;
   Stop(*myCharacter);
   auto& agent = *myCharacter->myMoveAgent;
-  if (stop && agent.CanTurn())
+  if (agent.CanTurn())
     agent.Turn(stop->Rot * Vector3{0, 0, 1}, /*turnSpeed=*/-1);  // as fast as the character turns by himself
 }
 
@@ -91,7 +95,8 @@ void NavMoveAction::StartImpl() {
   }
 }
 
-// Walks the present leg of the path from this point on. False if the leg has no length.
+// Walks as far and in the direction as the present leg of the path leads, beginning at `from`, where the character is
+// now. False if the leg has no length.
 bool NavMoveAction::WalkLeg(const Vector3& from, int64_t startTime) {
   auto& record = *myNavEntity;
   auto legIndex = static_cast<size_t>(myIndex);
@@ -131,13 +136,13 @@ void RotateAction::StartImpl() {
   myCharacter->myMoveAgent->SetRotation(record.SourceRot);
   myCharacter->myMoveAgent->Rotate(angle, GetRotateSpeed(), record.RotateDirection);
   // A change of the properties changes the speed of the turn that runs. `angle` is still that of the whole turn, as the
-  // agent knows how far the character has turned. The listener goes when this action is deleted.
+  // agent knows how far the character has turned.
   myCharacter->myCharacterEntity()->OnPropUpdated.Add(this, [this, angle](CharacterEntity&) {
     myCharacter->myMoveAgent->ChangeRotateSpeed(angle, GetRotateSpeed(), myRotateEntity->RotateDirection);
   });
 }
 
-// The record's speed in degrees a second, times the properties that it names.
+// The record's speed in degrees a second, times the properties that it names. ExtraProp is added to these first.
 float RotateAction::GetRotateSpeed() const {
   auto& record = *myRotateEntity;
   auto& props = myCharacter->myCharacterEntity()->PropDict;

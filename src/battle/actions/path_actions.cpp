@@ -25,6 +25,8 @@ void MoveUntilWall(MyCharacter& character, const Vector3& step) {
   character.myMoveAgent->DoMove(step, /*onGround=*/true, /*allowSplit=*/true);
 }
 
+// Skill moves and pushes begin when their record comes, however late that is. They are therefore timed from then on,
+// and not from the start that the record tells.
 float RealSecondsSince(double time) { return static_cast<float>(FrameTime::realNow - time); }
 
 }  // namespace
@@ -278,7 +280,7 @@ void LinearFlyAction::StartImpl() {
 
   float flown = std::min(record.Speed * SecondsSinceStart(), record.Length);
   if (flown > 0) myCharacter->myMoveAgent->DoMove(myDir * flown, /*onGround=*/false, /*allowSplit=*/true);
-  // A new flight has been moved ahead, too, as its record comes late. It still flies its whole length from there.
+  // A new flight has been moved ahead, too, as its record comes late. That isn't counted as a part of its length.
   if (myRestored) myDist = flown;
 }
 
@@ -316,7 +318,7 @@ void LinearFlyAction::UpdatePos(const Vector3&, const Ref<ActionEntity>& action)
   record.Length = next.Length;
   record.RelativeStartTime = next.RelativeStartTime;
   record.Pos = next.Pos;
-  myDist = 0;
+  myDist = 0;  // As at the start, the way that the next line makes up for isn't counted.
   myCharacter->SetPosition(record.Pos + myDir * (SecondsSinceStart() * record.Speed));
 }
 

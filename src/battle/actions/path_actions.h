@@ -47,9 +47,9 @@ class SkillMoveAction : public CharacterAction, public IPositionAction {
   void Release() override;
   void UpdatePos(const Vector3&, const Ref<ActionEntity>&) override {}
   ActionRecord<SkillMoveActionEntity> mySkillActionEntity{this};
-  Pose myFrom;
-  Vector3 myPrePos;
-  double StartTime = 0;
+  Pose myFrom;           // where the move begins; with NavMove only the rotation counts
+  Vector3 myPrePos;      // where the path was in the last frame; only for NavMove
+  double StartTime = 0;  // in real time
 };
 
 // The object flies to another one, wherever that goes.

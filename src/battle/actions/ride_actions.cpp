@@ -114,10 +114,12 @@ void RideAction::TakeSeat() {
   int32_t seat = myRideEntity->Seat;
   int32_t rider = myObject->myEntity->Id;
   auto seatIndex = static_cast<size_t>(seat);
-  // A mount that was received with its riders has him already.
-  if (auto ridden = myBeenRideCharacter->myActionAgent->GetAction<BeenRideAction>())
-    if (auto& seats = *ridden->myBeenRideEntity; !seats.RiderIds.HasIndex(seat) || seats.RiderIds[seatIndex] != rider)
-      seats.AddRider(seat, rider, myCookie());
+  if (auto ridden = myBeenRideCharacter->myActionAgent->GetAction<BeenRideAction>()) {
+    auto& seats = *ridden->myBeenRideEntity;
+    // A mount that was received with its riders has him already.
+    bool listed = seats.RiderIds.HasIndex(seat) && seats.RiderIds[seatIndex] == rider;
+    if (!listed) seats.AddRider(seat, rider, myCookie());
+  }
 
   auto& info = myBeenRideCharacter->myCharacterEntity()->CharacterInfo()->RideInfo;
   if (info.RideBone.HasIndex(seat)) myRiderSlot = myBeenRideCharacter->myAttachAgent->getBone(info.RideBone[seatIndex]);
@@ -146,7 +148,7 @@ void RideAction::Release() {
   PlaceAtEnd(*myObject, EndPose(), ObjectNode()->Rotation());
   AllowMovement(myCharacter);
   myActionAgent->EndActionByCookie(record.RiderStatusCookie, /*isBreak=*/true);
-  myCharacter->myMoveAgent->StopRunAnim();  // The mount, in whose step he has run, may drive on without him.
+  myCharacter->myMoveAgent->StopRunAnim();  // He has run in step with the mount, which may go on without him.
   ChoosePose(*myCharacter);
   if (auto* ridden = RunningAs<BeenRideAction>(myBeenRideCharacter, record.BeenRideActionCookie)) {
     ridden->myBeenRideEntity->RemoveRider(record.Seat, myObject->myEntity->Id);
@@ -241,7 +243,8 @@ void RidePlaneAction::EndImpl(bool, BaseAction* nextAction) {
     myPlane->UpdatePos();
     MyPlane_OnPosUpdated();
   }
-  // A jump that doesn't follow the ground keeps the character from walking until its own end.
+  // A jump that doesn't follow the ground blocks his movement itself. If it were allowed until then, he would be put on
+  // the ground.
   auto* jump = nextAction ? nextAction->As<AnimationMoveAction>() : nullptr;
   if (!jump || jump->myActionEntity->NavMove) AllowMovement(myCharacter);
 }

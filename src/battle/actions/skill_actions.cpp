@@ -52,7 +52,8 @@ void SkillAction::PayCosts() {
   if (mySkillInfo->CostEnegy > 0) caster.SetEnegy(caster.GetEnegy() - mySkillInfo->CostEnegy);
 }
 
-// The caster shouts: as his skill's template says, or as at any skill of its size.
+// The caster shouts. For his great skill and his normal one, friends and enemies have voices of their own, if the
+// skill's template wants them. Any other skill may have the voice that all share.
 void SkillAction::PlayVoice() {
   using T = TriggerManager;
   auto me = MeManager::MainCharacter();
@@ -81,32 +82,37 @@ void SkillAction::UpdateImpl() {
 
 void SkillAction::EndImpl(bool isBreak, BaseAction*) {
   if (mySkillInfo) {
-    bool goesOn = !myActionAgent->myHandler;  // The agent is being refreshed, and starts the action again.
-    // For the skill of a weapon EndWeaponSkill starts the cool-down.
-    if (myWeaponId < 1 && !goesOn) myCharacter->DoCd(GetSkillID());
-    if (!goesOn) EndScenario(isBreak);
+    if (!GoesOn()) {
+      // For the skill of a weapon EndWeaponSkill starts the cool-down.
+      if (myWeaponId < 1) myCharacter->DoCd(GetSkillID());
+      EndScenario(isBreak);
+    }
     if (mySkillInfo->CostEnegySpd > 0) myCharacter->myCharacterEntity()->RemoveActionProp(myCookie());
-    EndWeaponSkill(isBreak, goesOn);
+    EndWeaponSkill(isBreak);
   }
   myCharacter->myMoveAgent->ResetRotation();
 }
 
 void SkillAction::ClearOnDestroy() {
   EndScenario(/*isBreak=*/true);
-  EndWeaponSkill(/*isBreak=*/true, /*goesOn=*/false);
+  EndWeaponSkill(/*isBreak=*/true);
 }
+
+// Whether the action ends only because its agent is being refreshed, and starts it again. The agent has no handler
+// meanwhile.
+bool SkillAction::GoesOn() const { return !myActionAgent->myHandler; }
 
 // Tells the skill in the scene that its action is over.
 void SkillAction::EndScenario(bool isBreak) {
   if (mySkillScenario && !mySkillScenario->myActionEnd) mySkillScenario->NotifyEnd(/*delay=*/0, isBreak);
 }
 
-// A strike that is broken off while it winds up costs no cool-down, and neither does one that `goesOn`.
-void SkillAction::EndWeaponSkill(bool isBreak, bool goesOn) {
+// A strike that is broken off while it winds up costs no cool-down.
+void SkillAction::EndWeaponSkill(bool isBreak) {
   auto* weapon = FindObject<Weapon>(myWeaponId);
   if (!weapon) return;
-  bool isStruck = !isBreak || SecondsSinceStart() > mySkillInfo->IntonateLength;
-  if (isStruck && !goesOn) weapon->DoCd(mySkillInfo->Cd);
+  bool windsUp = SecondsSinceStart() <= mySkillInfo->IntonateLength;
+  if (!GoesOn() && !(isBreak && windsUp)) weapon->DoCd(mySkillInfo->Cd);
   weapon->OnSkillEnd(*this, isBreak);
 }
 

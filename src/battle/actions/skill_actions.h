@@ -25,7 +25,8 @@ class SkillAction : public CharacterAction, public IStopAngerAction {
   void PayCosts();
   void PlayVoice();
   void EndScenario(bool isBreak);
-  void EndWeaponSkill(bool isBreak, bool goesOn);
+  void EndWeaponSkill(bool isBreak);
+  bool GoesOn() const;
   float myMainActionLength = 0;  // 0 once it is over
 };
 

@@ -20,8 +20,10 @@ void StatusAction::StartImpl() {
   if (!myEffect && record.EffectID > 0) {
     auto param = TriggerParams::Of();
     AddTriggerParam(*param);
-    auto* source = FindObject(record.SourceInfo.Id);
-    myEffect = TriggerManager::ExecuteTrigger(record.EffectID, ObjectNode(), source ? source->node : ObjectNode(),
+    // The effect leads from the character to whoever gave him the status.
+    auto* giver = FindObject(record.SourceInfo.Id);
+    myEffect = TriggerManager::ExecuteTrigger(record.EffectID, /*source=*/ObjectNode(),
+                                              /*target=*/giver ? giver->node : ObjectNode(),
                                               /*parentObj=*/{}, param, /*parentTrigger=*/nullptr, SecondsSinceStart());
   }
 
@@ -208,7 +210,7 @@ void CoveredByBubbleAction::StartImpl() {
 }
 
 void CoveredByBubbleAction::UpdateImpl() {
-  constexpr float kGlideTime = 1.f / 6;  // seconds until he is in the middle of the bubble
+  constexpr float kGlideTime = 1.f / 6;  // seconds until he is in the middle of the bubble, where he then stays
   StatusAction::UpdateImpl();
   if (!myBubble) return;
   Vector3 target = myBubble->node->Position();
@@ -262,11 +264,12 @@ void BlockTurnAction::EndImpl(bool isBreak, BaseAction* nextAction) {
 
 void FlatAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
+  // The effect shows how he gets up again, so it isn't played for one who dies, is dead already or stays flat.
+  bool dies = IsActionOfType(nextAction, MyActionType::Die);
   auto& handler = myActionAgent->myHandler;
-  // The effect shows how he gets up again, so it isn't played for one who is dead or stays flat.
-  bool dead =
-      IsActionOfType(nextAction, MyActionType::Die) || (handler && handler->IsCurrentActionType(MyActionType::Die));
-  if (!dead && !IsActionOfType(nextAction, MyActionType::Flat)) PlayEffect(myFlatActionEntity->EndTrigger);
+  bool isDead = handler && handler->IsCurrentActionType(MyActionType::Die);
+  bool staysFlat = IsActionOfType(nextAction, MyActionType::Flat);
+  if (!dies && !isDead && !staysFlat) PlayEffect(myFlatActionEntity->EndTrigger);
 }
 
 // ---- properties and steps

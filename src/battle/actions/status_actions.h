@@ -150,7 +150,7 @@ class AdditionPropLevelAction : public CharacterTimedAction, public IStatusActio
   ActionRecord<AdditionPropLevelActionEntity> myLevelEntity{this};
 };
 
-// Gives the character something for good, such as health or a property.
+// Gives the character something for good, such as health or a level.
 class PassiveBuffAction : public CharacterAction {
   void StartImpl() override;
   ActionRecord<PassiveBuffActionEntity> myPassiveBuffActionEntity{this};

@@ -219,7 +219,7 @@ void WeaponSparedAction::Release() { EndPartnerAction(myCharacter.get(), MyActio
 
 void WeaponAimAction::StartImpl() {
   myCharacter = FindObject<MyCharacter>(myWeaponAimActionEntity->CharacterId);
-  // While its owner aims, the weapon stands before him instead of hanging on his hand.
+  // While its owner aims, the weapon stands before him instead of hanging on his hand. Detach only lays it down.
   if (auto armed = myActionAgent->GetAction<WeaponArmedAction>()) armed->Detach();
   myAimWeapon = dynamic_cast<WeaponAim*>(myWeapon.get());
   ObjectNode()->SetPosition(myCharacter->node->Position() + myCharacter->node->Rotation() * myAimWeapon->myWeaponPos);

@@ -14,8 +14,9 @@ static Ref<GameRequestData> NewPlainRequest() { return New<GameRequestData>(); }
 
 // ---- the stick
 
-// `acc` and `startSpd` lead along `dir`. What is left of an earlier move to the side is `nSpd` along `nDir`, and `dec`
-// slows it down.
+// The character begins with `startSpd` along `dir`, and `acc` makes him faster. What is left of an earlier move to the
+// side is `nSpd` along `nDir`, and `dec` slows that down. Speeds are in world units per second. `dir`, `acc` and `dec`
+// are in fixed point.
 void OperMove::DoOperation(const Vector3& startPos, const Vector3& dir, int32_t acc, float startSpd, int32_t dec,
                            float nSpd, const Vector3& nDir, OutcomeCallback callback) {
   auto req = New<MoveRequest>();
@@ -50,9 +51,9 @@ void OperStopTurn::DoOperation(GameCallback callback) {
           [callback](const Ref<GameResponseData>& res, int32_t errCode) {  // called on success only
             auto character = MeManager::MainMoveCharacter();
             auto turn = character ? character->myActionAgent->GetActionByType(MyActionType::Turn) : nullptr;
-            // The spin of a strike is a turn, too, but goes on.
-            if (turn && turn->myEntity.As<TurnActionEntity>())
-              character->myActionAgent->EndAction(*turn, /*isBreak=*/true);
+            // The spin of a strike has the type Turn as well, but another record. It goes on.
+            bool isPlainTurn = turn && turn->myEntity.As<TurnActionEntity>();
+            if (isPlainTurn) character->myActionAgent->EndAction(*turn, /*isBreak=*/true);
             callback(res, errCode);
           });
 }
@@ -67,7 +68,8 @@ static Ref<T> NewPosedRequest(const Vector3& pos, const Quaternion& rot) {
   return req;
 }
 
-// `rot` is where the character faces, and `inputPos` where the finger is on the screen.
+// `rot` is where the character faces, and `inputPos` where the finger is on the screen. `drag`: the player has dragged
+// the button to aim. `canceled`: he has let it go where that gives the attack up.
 static Ref<AttackBtnRequest> AttackBtn(const Vector3& pos, const Quaternion& rot, const Vector3& inputPos = {},
                                        bool drag = false, bool canceled = false) {
   auto req = NewPosedRequest<AttackBtnRequest>(pos, rot);
@@ -83,7 +85,7 @@ static Ref<AimAttackBtnRequest> AimAttackBtn(const Vector3& pos, const Quaternio
   return req;
 }
 
-// `drag`: the player has dragged the button to aim. `canceled`: he has let it go where that gives the skill up.
+// `drag` and `canceled` mean the same as for the attack button.
 static Ref<SkillBtnRequest> SkillBtn(const Vector3& pos, const Quaternion& rot, int32_t skillIndex, bool drag = false,
                                      bool canceled = false) {
   auto req = NewPosedRequest<SkillBtnRequest>(pos, rot);
@@ -103,7 +105,8 @@ void OperBtnAttackUp::DoOperation(const Vector3& pos, const Vector3& inputPos, c
   GameRPC(ReqType::GAME_BTN_ATTACK_UP, AttackBtn(pos, rot, inputPos, drag, canceled), IgnoreError, callback);
 }
 
-// The player has aimed at a point with the attack button, and lets it go.
+// The player has aimed at a point by dragging the attack button, and lets it go. (OperBtnAimAttackUp is for weapons
+// with an aim mode of their own.)
 void OperBtnAttackAimUp::DoOperation(const Vector3& pos, const Vector3& targetPos, bool canceled, bool isDrag,
                                      bool isLongPress, GameCallback callback) {
   auto req = New<AttackBtnAimRequest>();
@@ -114,6 +117,8 @@ void OperBtnAttackAimUp::DoOperation(const Vector3& pos, const Vector3& targetPo
   req->IsLongPress = isLongPress;
   GameRPC(ReqType::GAME_BTN_ATTACK_AIM_UP, req, IgnoreError, callback);
 }
+
+// ---- for a character who is in the aim mode of his weapon (MyActionType::Aim), where the attack button shoots
 
 void OperBtnAimAttackDown::DoOperation(const Vector3& pos, const Quaternion& rot, const Vector3& targetPos,
                                        GameCallback callback) {
@@ -128,6 +133,8 @@ void OperBtnAimAttackUp::DoOperation(const Vector3& pos, const Quaternion& rot, 
 void OperBtnAimExit::DoOperation(GameCallback callback) {
   GameRPC(ReqType::GAME_BTN_AIM_EXIT, NewPlainRequest(), IgnoreError, callback);
 }
+
+// ---- the buttons of the skills, of throwing, and of other actions
 
 void OperBtnSkillDown::DoOperation(const Vector3& pos, const Quaternion& rot, int32_t skillIndex, GameCallback callback,
                                    GameCallback failCallback) {
@@ -184,7 +191,8 @@ void OperSkillAim::DoOperation(int32_t skillId, const Vector3& centerPos, const 
   GameRPC(ReqType::GAME_SKILL_AIM, req, IgnoreError, callback);
 }
 
-// Shows the other players the mark on the ground that tells where the player's skill will go.
+// Shows the other players the mark on the ground that tells where the player's skill will go. `skillId` and
+// `indicateId` are the class ids of the skill and of its mark.
 void OperSkillIndicate::DoOperation(int32_t skillId, int32_t indicateId, const Vector3& targetPos,
                                     const Quaternion& targetRot, Callback<void()> callback) {
   auto req = New<SkillIndicateRequest>();

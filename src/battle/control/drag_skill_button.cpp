@@ -14,10 +14,10 @@ bool DragSkillButton::IsDraging(const PointerEvent* data, float dragThreshold) {
 }
 
 void DragSkillButton::OnPointerDown(PointerEvent& event) {
-  IsDrag = false;
+  IsDrag = false;  // A second finger may press the button while the first one still drags it.
   DragData.reset();
   DownUpButton::OnPointerDown(event);
-  if (!IsDown()) return;  // What it has set off may have ended the press, too.
+  if (!IsDown()) return;  // A listener of the press has hidden the button, which ends the press.
   Run(myLongPressCorotine, WaitLongPress());
   if (mySkillJoyStick) mySkillJoyStick->ShowDelay();
 }
@@ -45,7 +45,7 @@ void DragSkillButton::OnPointerUp(PointerEvent& event) {
   if (mySkillJoyStick) mySkillJoyStick->OnPointerUp();
   if (myCancelSkillRegion) myCancelSkillRegion->OnPointerUp(event);
   if (IsDrag) OnButtonDragEnd();
-  // Listeners of the release have asked for both until now.
+  // The listeners of OnUp and OnButtonDragEnd, called above, may ask for both.
   IsDrag = false;
   IsLongPress = false;
 }

@@ -48,7 +48,7 @@ void JoyStick::OnPointerDown(PointerEvent& event) {
   if (type != JoystickType::LOCKED) {
     auto base = Within(*node, event);
     if (type == JoystickType::FIXED)
-      base = {std::max(myBgMin.x, std::min(base.x, myBgMax.x)), std::max(myBgMin.y, std::min(base.y, myBgMax.y)), 0};
+      base = {std::clamp(base.x, myBgMin.x, myBgMax.x), std::clamp(base.y, myBgMin.y, myBgMax.y), 0};
     myBackground->SetLocalPosition(base);
   }
   myButton->SetLocalPosition({});
@@ -68,16 +68,20 @@ void JoyStick::Release() {
   myDown = false;
   myBackground->SetPosition(myDefaultPos->Position());
   DragButton({}, /*fireEvent=*/false);
-  myDirection->SetActive(false);
+  myDirection->SetActive(false);  // DragButton has shown it.
   OnJoyStickEnd(node);
 }
 
 // The finger is at `offset` from the middle of the base. The knob goes there, and the arrow points that way.
 void JoyStick::DragButton(const Vector3& offset, bool fireEvent) {
   myButton->SetLocalPosition(WithinRadius(offset, myRadiusView));
+
+  // The player chooses a dynamic stick, which alone has a Radius. The match's template decides by the JoyStickMode
+  // whether the base of such a stick follows the finger.
   constexpr int32_t kBaseFollows = 1;
   auto options = MySettingManager::Instance();
   if (offset.Length() > Radius() && options && options->JoyStickMode() == kBaseFollows) MoveBaseToFinger(offset);
+
   myDirection->SetActive(true);
   myDirection->SetLocalRotation(
       Quaternion::Euler(0, 0, std::atan2(offset.y, offset.x) * 180 / std::numbers::pi_v<float>));
@@ -91,13 +95,13 @@ void JoyStick::MoveBaseToFinger(const Vector3& offset) {
   auto base = myBackground->LocalPosition();
   auto wanted = base + offset - offset.Normalized() * radius;
   auto area = node->rect->Area();
-  // The base's new place on one axis. The finger is on its side `toward`, and the pad reaches from `low` over `size`.
-  auto along = [&](float toward, float now, float wish, float low, float size) {
-    return toward > 0 ? std::max(now, std::min(wish, low + size - radius))
-                      : std::min(now, std::max(wish, low + radius));
+  // The new place of the base on one axis.
+  auto follow = [&](float fingerOffset, float from, float to, float padStart, float padSize) {
+    if (fingerOffset > 0) return std::max(from, std::min(to, padStart + padSize - radius));
+    return std::min(from, std::max(to, padStart + radius));
   };
-  myBackground->SetLocalPosition({along(offset.x, base.x, wanted.x, area.x, area.width),
-                                  along(offset.y, base.y, wanted.y, area.y, area.height), wanted.z});
+  myBackground->SetLocalPosition({follow(offset.x, base.x, wanted.x, area.x, area.width),
+                                  follow(offset.y, base.y, wanted.y, area.y, area.height), wanted.z});
 }
 
 void JoyStick::FireEvent(const Vector3& offset) { OnJoyStick(node, {offset.x, offset.y}); }
@@ -119,7 +123,8 @@ void JoyStickMoveMsg::Created() {
 
 void JoyStickMoveMsg::HandleOffset(Vector2 offset) {
   float length = offset.Length();
-  // A finger that only trembles doesn't start the match's first walk. Later ones start at any offset.
+  // A finger that only trembles doesn't start the match's first walk. Later ones start at any offset, as `myStarted`
+  // stays.
   if (length > myStartRadius && !myStarted) {
     myStarted = true;
     OnStart();

@@ -43,7 +43,7 @@ class JoyStick : public Component, public IPressHandler, public IDragHandler {
 class JoyStickMoveMsg : public SceneInstance<JoyStickMoveMsg> {
  public:
   Weak<JoyStick> myJoyStick;
-  Event<> OnStart, OnStop;
+  Event<> OnStart, OnStop;       // with each touch and release; OnStart also when the match's first walk begins
   Event<const Vector3&> OnMove;  // (x, 0, y) of the offset
   bool SecondaryMove = false;    // the finger is beyond the outer ring
   Event<> OnSecondaryMoveStart, OnSecondaryMoveEnd;

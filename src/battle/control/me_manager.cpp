@@ -178,6 +178,8 @@ void MeManager::Move(const Vector3& dir) {
   myCommands.lastMoveSpeed = character->myCharacterEntity()->GetSpeed();
   Vector3 startPos = character->node->Position();
   agent.Move(startPos, dir, kEndless, TimeManager::GetTime(), kOwnTurnSpeed);
+  // `nSpd` and `nDir` are what is left of the motion before, to the side. The values are noted now, as the request may
+  // go out later, when another move has changed them.
   auto request = [=, acc = agent.myAcc, dec = agent.myDec, startSpd = agent.myStartSpd, nSpd = agent.myStartNSpd,
                   nDir = agent.myStartNDir] {
     OperMove::DoOperation(startPos, dir * kFixedPoint, acc, startSpd, dec, nSpd, nDir, EndRefusedMove);
@@ -203,13 +205,14 @@ void MeManager::Stop() {
   if (!character) return;
   SetListening(character, /*listen=*/false);
   auto& agent = *character->myMoveAgent;
-  bool wasMoving = agent.myMoving;
+  bool slides = agent.myMoving;  // Otherwise Stop does nothing, and the agent still has the values of an earlier slide.
   agent.Stop(character->node->Position(), /*allowSlide=*/true);
-  OperStop::DoOperation(character->node->Position(), agent.mySlideDec,
-                        wasMoving ? agent.myStartNDir * agent.myStartNSpd : Vector3{});
+  Vector3 slideVelocity = slides ? agent.myStartNDir * agent.myStartNSpd : Vector3{};
+  OperStop::DoOperation(character->node->Position(), agent.mySlideDec, slideVelocity);
 }
 
-// Lets the character slide on without the stick. If he has no speed to do so, the server needn't know.
+// Lets the character slide on with the speed that he has, whatever the stick does. If he has none, or nothing would
+// slow him down, the server isn't told.
 void MeManager::Slide() {
   auto character = MyMoveCharacter();
   if (!character) return;
@@ -217,12 +220,12 @@ void MeManager::Slide() {
   agent.Slide();
   if (agent.mySlideDec < 1 || agent.myStartNSpd < kTiny) return;
   myCommands.move.wait.Stop();
+  auto answered = [character](int32_t errCode) {
+    if (errCode != 0 && character) character->myMoveAgent->Stop(character->node->Position(), /*allowSlide=*/false);
+  };
   // A move without a direction of its own is a slide.
   OperMove::DoOperation(character->node->Position(), /*dir=*/{}, /*acc=*/0, /*startSpd=*/0, agent.mySlideDec,
-                        agent.myStartNSpd, agent.myStartNDir, [character](int32_t errCode) {
-                          if (errCode != 0 && character)
-                            character->myMoveAgent->Stop(character->node->Position(), /*allowSlide=*/false);
-                        });
+                        agent.myStartNSpd, agent.myStartNDir, answered);
 }
 
 void MeManager::TryTurn(const Vector3& dir) {
@@ -297,11 +300,13 @@ Routine MeManager::DelayTryMove() {
   } while (!IsMoving(MyMoveCharacter()));  // a move that is refused at once, as without a link, is tried again
 }
 
-// The stick moves another character now. If it is held, that one walks on as the one before did.
+// The stick moves another character now, such as a mount. If the one before was walking, this one walks on in his
+// place.
 void MeManager::ChangeMoveCharacter(const Character& preChar, const Character& curChar) {
   SetListening(preChar, /*listen=*/false);
-  SetListening(curChar, /*listen=*/true);
+  SetListening(curChar, /*listen=*/true);  // The listeners do nothing while the stick isn't held.
   if (preChar && curChar && preChar != curChar) {
+    // Move, called below, goes on from this motion.
     auto& from = *preChar->myMoveAgent;
     auto& to = *curChar->myMoveAgent;
     to.myMoving = from.myMoving;
@@ -333,13 +338,13 @@ static void SkillDone(const Ref<GameResponseData>& reply, int32_t) {
   MeManager::Instance()->OnCharacterSkillUpResponse(reply);
 }
 
-// Tries a refused attack again and again while the button is held. That is for weapons that fire as long as it is held;
-// all others attack when it is let go.
+// A weapon that attacks as long as the button is held (IsContinuedCast) begins now. All others attack when the button
+// is let go. What happens without a weapon is up to the server.
 void MeManager::DoAttackBtnDown(const Quaternion& rot, const Vector3& inputPos) {
   myCommands.attackBtnDown = true;
   DoAttackBtnDrag(rot, inputPos);
-  auto weapon = HeldWeapon();
   if (!MyControlCharacter()) return;
+  auto weapon = HeldWeapon();
   if (weapon && !weapon->IsContinuedCast()) {
     // While a gun reloads, the button stands for a throw, which waits until it is let go. But who still holds it when
     // the gun is loaded wants to shoot.
@@ -347,10 +352,10 @@ void MeManager::DoAttackBtnDown(const Quaternion& rot, const Vector3& inputPos) 
     return;
   }
   auto answered = [this](const Ref<GameResponseData>&, int32_t errCode) {
+    // The server refuses an attack while the weapon cools down, say. Some weapons try again until the button is let go.
     auto held = HeldWeapon();
-    // The server refuses an attack while the weapon cools down, say. It is tried again after a moment.
-    if (errCode != 0 && myCommands.attackBtnDown && held && held->myContinueCastOnAttackDown)
-      Run(myCommands.attackRetry, DelayCastAttackBtnDown());
+    bool triesAgain = held && held->myContinueCastOnAttackDown;
+    if (errCode != 0 && myCommands.attackBtnDown && triesAgain) Run(myCommands.attackRetry, DelayCastAttackBtnDown());
   };
   OperBtnAttackDown::DoOperation(MyControlCharacter()->node->Position(), rot, inputPos, {this, answered});
 }

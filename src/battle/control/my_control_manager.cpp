@@ -34,6 +34,7 @@ static bool IsDragged(const Weak<DragSkillButton>& button) { return button && bu
 
 void MyControlManager::Created() {
   SetInstance();
+  // The session listens to itself. It outlives this match, but a listener that is added again is there only once.
   Session().OnMoveCharacterChange.Add(&Session(), &MeManager::ChangeMoveCharacter);
   // A key that is held also moves the hero who comes next.
   Session().OnCharacterUpdated.Add(this, [this](auto&, auto& now) {
@@ -150,7 +151,7 @@ void MyControlManager::ReadMoveKeys() {
 // The keys raise the same events as the buttons on the screen.
 void MyControlManager::ReadButtonKeys() {
   using enum KeyCode;
-  static const PointerEvent fresh;  // a press that hasn't been dragged
+  static const PointerEvent fresh;  // stands for a press that hasn't been dragged
   auto aiming = [] { return Hero() && Hero()->myActionAgent->IsCurrentActionType(MyActionType::Aim); };
 
   if (IsKeyDown(J)) OnBtnADown(nullptr);
@@ -303,15 +304,17 @@ void MyControlManager::ControlManager_OnBtnBDrag(Pointer e) {
 
 void MyControlManager::ControlManager_OnBtnBUp(Pointer e, bool canceled) {
   if (!Hero()) return;
-  bool sameSkill = IsAiming(ControlAimBtn::BtnB, myCurrentBtnBSkillId);
+  // The player may have switched to a weapon whose skill isn't aimed, while the aim for the last one's skill goes on.
+  bool hasAimedThisSkill = IsAiming(ControlAimBtn::BtnB, myCurrentBtnBSkillId);
   myCurrentBtnBSkillId = 0;
   bool drag = IsDragged(ButtonB());
   if (myAimBtn != ControlAimBtn::BtnB)
     return Session().DoAttackBtnUp(GetCurRotation(e, drag), drag, canceled, ScreenPosition(e));
+
   EndAim();
   // What was aimed for another skill isn't cast, but the button must not stay held, here or on the server.
   bool longPress = ButtonB() && ButtonB()->IsLongPress;
-  Session().DoAttackBtnAimUp(myAimPos, canceled || !sameSkill, drag, longPress);
+  Session().DoAttackBtnAimUp(myAimPos, canceled || !hasAimedThisSkill, drag, longPress);
 }
 
 // Tells the server of the press and, if the skill has to be aimed, begins to aim. Some skills are cast by themselves
@@ -345,10 +348,12 @@ void MyControlManager::MyControlManager_OnSkillUp(Pointer e, int32_t skillIndex,
   if (!Hero()) return;
   if (myAimBtn != ControlAimBtn::BtnSkill)
     return Session().DoSkillBtnUp(GetCurRotation(e, isDrag), skillIndex, isDrag, canceled);
-  bool sameSkill = IsAiming(ControlAimBtn::BtnSkill, Hero()->GetSkill(skillIndex));
+
+  // If the slot has another skill by now, or this is the button of another slot, what was aimed isn't cast. The server
+  // needn't be told, as it doesn't note which buttons of skills are held.
+  bool hasAimedThisSkill = IsAiming(ControlAimBtn::BtnSkill, Hero()->GetSkill(skillIndex));
   EndAim();
-  // Otherwise the slot has another skill by now, and what was aimed isn't cast.
-  if (sameSkill) Session().DoSkillBtnAimUp(myAimPos, skillIndex, isDrag, canceled);
+  if (hasAimedThisSkill) Session().DoSkillBtnAimUp(myAimPos, skillIndex, isDrag, canceled);
 }
 
 // The button of a toy only shows where that would land. Its own screen sends the request.

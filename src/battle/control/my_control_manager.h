@@ -14,7 +14,7 @@ enum class ControlAimBtn { None, BtnB, BtnSkill, BtnToy };
 
 class MyControlManager : public SceneInstance<MyControlManager> {
  public:
-  using Pointer = const PointerEvent*;  // null when the command came from a key
+  using Pointer = const PointerEvent*;  // For a key it is null, or a press at (0, 0) that hasn't been dragged.
 
   // Directions on the ground, as seen by the camera. A zero vector means that the player has let go.
   Event<const Vector3&> OnMove, OnTurn, OnSecondaryMove;

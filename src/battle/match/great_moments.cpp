@@ -49,15 +49,18 @@ void GreatMoments::Init() {
   game.OnGameStart.Add(this, &GreatMoments::StopShowing);
   if (game.RelativeWaitCountTime > 0 && !game.Started) Run(myShowing, ShowLineUps());
 
-  // The bomb mode and the ball mode tell the start of each round in their own way.
-  auto rounds = MeManager::MainGame().As<GameTeamMatch>();
-  bool isArena = bool(MeManager::MainGame().As<GameTeamArena>());
-  if (isArena) rounds->StartMatchEvent.Add(this, [this](int32_t) { NameRound(); });
-  if (!rounds && !game.Info()->HasWait) game.OnGameStart.Add(this, &GreatMoments::SayGo);
+  // The modes of the bomb and the ball have rounds as well. But they tell the start of each in their own way, and no
+  // knock-out decides one.
+  bool hasRounds = bool(MeManager::MainGame().As<GameTeamMatch>());
+  if (auto arena = MeManager::MainGame().As<GameTeamArena>()) {
+    arena->StartMatchEvent.Add(this, [this](int32_t) { NameRound(); });
+    arena->MatchEndEvent.Add(this, [this](int32_t) { ShowIfJustFallen(); });
+  } else if (!hasRounds) {
+    // With HasWait the players run about before the start, too, so nobody waits for a "Go!".
+    if (!game.Info()->HasWait) game.OnGameStart.Add(this, &GreatMoments::SayGo);
+    game.OnGameComplete.Add(this, [this](int32_t) { ShowIfJustFallen(); });
+  }
 
-  // In the bomb mode and the ball mode no knock-out decides a round.
-  if (isArena) rounds->MatchEndEvent.Add(this, [this](int32_t) { ShowIfJustFallen(); });
-  if (!rounds) game.OnGameComplete.Add(this, [this](int32_t) { ShowIfJustFallen(); });
   game.OnCharacterDie.Add(this, [this](MyCharacter* character, SceneObject*) {
     myLastFallen = character->node;
     myLastFallTime = FrameTime::realNow;
@@ -79,7 +82,8 @@ void GreatMoments::NameRound() {
   constexpr float kTimeToGo = 1.1f;  // seconds in which nobody can move yet
   int32_t roundsWon = 0;
   for (auto& [faction, score] : MeManager::MainGame()->FactionScoreRecorder->FactionScoreDict) roundsWon += score;
-  myRound = std::max(myRound, roundsWon) + 1;  // The player may have come late, and nobody has won a draw.
+  // `myRound` lacks the rounds before the player came, if he is late, and `roundsWon` those that were a draw.
+  myRound = std::max(myRound, roundsWon) + 1;
   if (myRound == 1) return SayGo();
   auto& sign = AddCopy(*myRoundSign, *GameUIRoot::Instance()->node);
   sign.GetBelow<Label>()->text = LanguageManager::GetText("hud_round", myRound);
@@ -125,6 +129,7 @@ struct LineUp {
 
 // Empty, without a `first`, if the side can't be shown.
 static LineUp LineUpOf(const List<Ref<CharacterEntity>>& side) {
+  if (side.empty()) return {};
   LineUp lineUp;
   auto share = 1 / static_cast<float>(side.size());
   for (auto& character : side) {
@@ -152,7 +157,7 @@ Routine GreatMoments::ShowLineUps() {
   auto& camera = *FollowCameraController::Instance();
   auto& match = *MyGame::Instance();
 
-  camera.StopObserve();  // An entrance may still be shown.
+  camera.StopObserve();  // The mode may still show how the teams enter.
   TakeCamera();
   camera.myAllowSmoothMove = false;
   for (auto* side : {&match.myEnemyCharacters, &match.myFriendCharacters}) {
@@ -164,7 +169,8 @@ Routine GreatMoments::ShowLineUps() {
     view.dist = std::max(view.dist, kDistanceForReach * lineUp.reach);
     TurnCameraTo(lineUp.first->node);
     for (double start = FrameTime::now; FrameTime::now - start < kTimeForSide; co_await NextFrame()) {
-      // Who has waited for his turn stops watching others only when the server answers, and that turns the camera.
+      // Where fighters step in one after another, the player has watched others until now. That ends only with the
+      // server's answer, which turns the camera away.
       if (camera.myObserve != myShown) TurnCameraTo(lineUp.first->node);
       camera.myTempSetting = view;
       camera.myTempSetting->dist *= 1 - kApproach * static_cast<float>(FrameTime::now - start) / kTimeForSide;
@@ -177,7 +183,7 @@ Routine GreatMoments::ShowLineUps() {
   near.dist *= 0.65f;
   // This goes on until StopShowing ends the routine, at the latest when the match starts.
   for (double start = FrameTime::now;; co_await NextFrame()) {
-    float share = static_cast<float>(FrameTime::now - start) / kTimeToGoBack;
+    float share = static_cast<float>(FrameTime::now - start) / kTimeToGoBack;  // SmoothPercent takes more than 1 for 1.
     camera.myTempSetting = CameraSetting::Lerp(near, usual, MathUtils::SmoothPercent(share, /*smooth=*/1));
   }
 }
@@ -190,7 +196,7 @@ Routine GreatMoments::ShowExplosion(Vector3 site) {
   constexpr float kCloser = 0.8f;  // share of its usual distance at which the camera is
   Weak<Node> middle = new Node("BombSite");
   middle->SetPosition(site);
-  middle->Destroy(kShown + 1);
+  middle->Destroy(kShown + 1);  // when the camera has surely left it
 
   TakeCamera();
   TurnCameraTo(middle);
@@ -216,7 +222,7 @@ Routine GreatMoments::ShowLastKnockout(Weak<Node> fallen) {
   constexpr float kCloser = 0.7f;    // share of its usual distance at which the camera is
   co_await NextFrame();              // The screen of the mode has turned the camera to a winner by then.
   auto& camera = *FollowCameraController::Instance();
-  auto setting = camera.myTempSetting;
+  auto settingOfMode = camera.myTempSetting;
   TakeCamera();
   TurnCameraTo(fallen);
   camera.myAllowSmoothMove = false;  // It is there at once, or it would miss the fall.
@@ -225,7 +231,10 @@ Routine GreatMoments::ShowLastKnockout(Weak<Node> fallen) {
   FrameTime::scale = kSlowness;
   co_await RealSeconds(kShown);
   FrameTime::scale = 1;
-  bool goesOn = camera.myTempSetting.has_value();  // Otherwise the effect that had set it has ended meanwhile.
+
+  // The mode's setting comes back. But if the effect that had set it has ended meanwhile, it has reset ours in its
+  // place, and its own is no longer wanted.
+  bool isStillWanted = camera.myTempSetting.has_value();
   GiveCameraBack();
-  if (goesOn) camera.myTempSetting = setting;
+  if (isStillWanted) camera.myTempSetting = settingOfMode;
 }

@@ -118,7 +118,8 @@ static void GameLinkDropped(bool /*hadStood*/) {
   ConnectManager::Instance()->OnAnyConnectGameFailed(ErrCode::GAME_LINK_ERROR);
 }
 
-// Ends the wait for the match when a link fails, and keeps the reason for the lobby.
+// Ends the wait for the match when a link fails, and keeps the reason for the lobby. Each match calls this, and the
+// same listeners replace those of the last one.
 static void WatchLinks() {
   auto& links = *ConnectManager::Instance();
   links.OnGameLinkDropped.Add(GameLinkDropped);
@@ -173,7 +174,7 @@ void LobbyManager::ResumeGame() {
     if (errCode == 0) return;
     if (IsLinkError(errCode)) return AskToResume();  // the match goes on
     ShowTeam();
-    MyEventManager::OnEnterGameFailed();
+    MyEventManager::OnEnterGameFailed();  // The lobby tells the player.
     ShowNews();
   });
 }
@@ -292,7 +293,8 @@ static void MsgGameDestroy() {
 }
 GAME_PUSH(GAME_DESTROY, MsgGameDestroy)
 
-// The server has put the player out of a match, though maybe not the present one.
+// The server has put the player out of a match, and the event brings him to the lobby. If that wasn't the match in
+// which he is now, the session keeps the present one and its link.
 static void MsgGameKickOut(const GameKickOutMsg& msg) {
   UnblockInput();
   if (MeManager::MainGame() && MeManager::MainGame()->Id == msg.GameId) ForgetGame();

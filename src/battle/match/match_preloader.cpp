@@ -69,7 +69,8 @@ void MatchPreloader::StartMatch() {
       this, [](const Ref<GamePlayerInfo>& player) { Load([&] { Preload().OnGamePlayerAdd(WeaponsOf(player)); }); });
   me.OnGamePlayerRemove.Add(this, &MatchPreloader::OnGamePlayerRemove);
   MyGame::Instance()->OnCharacterAppear.Add(this, &MatchPreloader::Instance_OnCharacterAppear);
-  // Once all have chosen their heroes, the others aren't needed any more.
+  // Once all have chosen their heroes, the others aren't needed any more. Who comes into a match that runs already may
+  // still have to choose, so it is then the moment when he gets his character.
   auto free = [](auto&...) { Preload().UnloadUnusedCharacterAndUIModels(); };
   if (game.Started)
     me.OnCharacterUpdated.Add(this, free);

@@ -86,7 +86,8 @@ GAME_PUSH(GAME_CHARACTER_RELIVE, MsgGameCharacterRelive)
 static void Reset(MyCharacter& character, const Vector3& pos, const Quaternion& rot) {
   using enum MyActionType;
   auto& entity = *character.myCharacterEntity();
-  entity.SetHp(entity.GetProp(PropType::MaxHp));  // The health stays full when MaxHp changes below.
+  // CALC_PROP, and each status that ends below, may change MaxHp. They keep the share of the health, so it stays full.
+  entity.SetHp(entity.GetProp(PropType::MaxHp));
   entity.SetEnegy(entity.GetProp(PropType::MaxEnegy));
   Formula::CALC_PROP(entity);
   character.myActionAgent->ClearBut({ArmWeapon, SpareWeapon, Offline, AppearAnimation});

@@ -187,7 +187,7 @@ void MyGameBall::OnStartMatch(int32_t) {
   camera.myKeepsFollow = false;
   camera.UpdateFollow();
   if (auto me = MeManager::MainCharacterEntity(); me && myAttackArrowPrefab) {
-    auto* arrow = myAttackArrowPrefab->Copy();
+    auto* arrow = myAttackArrowPrefab->Copy();  // It shrinks away by itself.
     arrow->SetPosition({0, myMatch->Info()->GroundHeight, 0});
     arrow->SetRotation(Quaternion::Euler(0, me->Faction == 0 ? 0 : 180, 0));
   }
@@ -199,7 +199,7 @@ void MyGameBall::OnGoal(int32_t characterId, int32_t, int32_t winner) {
   auto scorer = GameObjectManager::Find<MyCharacter>(characterId);
   bool ownGoal = scorer && scorer->GetFaction() != winner;
   auto param = New<TriggerParams>();
-  param->Set("source_faction", winner);
+  param->Set("source_faction", winner);  // The effects of the trigger may differ by side.
   TriggerManager::ExecuteTrigger(ownGoal ? myOwnGoalTrigger : myGoalTrigger, /*source=*/node, /*target=*/node,
                                  /*parentObj=*/{}, param);
   if (ownGoal) return;
@@ -220,14 +220,14 @@ void MyGameBall::ShowWinScreenAim() {
   myWinScreenAnimPrefab->Copy(canvas ? canvas->node : &hud);
 }
 
-// The ball bursts, and so does the gate of the side that has lost.
+// The ball bursts, and so does the gate of the side that has lost. The next round brings a new ball.
 void MyGameBall::OnMatchEnd(int32_t winner) {
   if (auto messages = BattleMsgManager::Instance()) messages->Clear();
   if (myBall) {
     TriggerManager::ExecuteTrigger(myBallGoalTrigger, myBall->node);
     myBall->node->SetActive(false);
   }
-  size_t gate = winner == 0 ? 1 : 0;
+  size_t gate = winner == 0 ? 1 : 0;  // Each side defends the gate with its own number. A round always has a winner.
   if (gate < myGateGoalAnimation.size()) myGateGoalAnimation[gate]->CrossFade("boom", kGateFade);
 }
 
@@ -240,7 +240,8 @@ void MyGameBall::OnDefenceSuccess(int32_t characterId) {
   BattleMsgManager::Instance()->ShowMsg(LanguageManager::GetText(text, defender->Name));
 }
 
-// The spectators near the character with the ball cheer.
+// The spectators near the character with the ball cheer. Those of the other quarters, and all of them while nobody has
+// the ball, go on as they were.
 void MyGameBall::EachFrame() {
   if (!myBall || !myBall->myOwner || !myMatch.To<GameTeamBall>().IsStarted) return;
   auto carrierPosition = myBall->myOwner->node->Position();
@@ -333,11 +334,10 @@ void MyGameChijiRelive::InitImpl() {
   myMatch->PlayerDataHandler->OnGameDataUpdated.Add(this, [this](auto&, auto&) { RankPlayers(); });
 
   if (!myMatch->Started) return;
-  // The places are known already when the player comes back into the match.
-  RankPlayers();
+  // The player comes back into the match. The others have had places since the data first changed, which this client
+  // has missed; a score tells that it has.
   auto& data = myMatch->PlayerDataHandler->GamePlayerDataDict;
-  // Nobody has a place until somebody has a score.
-  if (std::ranges::none_of(data, [](auto& entry) { return entry.second->Score > 0; })) myPlayerList.clear();
+  if (std::ranges::any_of(data, [](auto& entry) { return entry.second->Score > 0; })) RankPlayers();
 
   OnInit.Add(this, [this] {
     // A player who comes back while his hero is dead sees how long he still has to wait.
@@ -440,6 +440,7 @@ void MyGameGuildInTurn::OnSelectCharacterEnd(const Ref<GamePlayerInfo>& player) 
   LoadIfChosen(player->CharacterClassId);
 }
 
+// Each player has one hero, so this counts those in the fight as well as those who still wait for their turn.
 bool MyGameGuildInTurn::ShouldCharacterUnload(int32_t classId) const {
   return std::ranges::none_of(MeManager::Instance()->GamePlayerList,
                               [=](const Ref<GamePlayerInfo>& player) { return player->CharacterClassId == classId; });

@@ -96,10 +96,6 @@ void MyGame::HandleRemoveEntity(int32_t entityId) {
   if (myEnemyCharacters.Remove(character)) OnEnemyDisappear(character);
 }
 
-static bool IsDead(const Ref<CharacterEntity>& character) {
-  return character->ActionHandler && character->ActionHandler->IsCurrentActionType(MyActionType::Die);
-}
-
 // Whether everybody on the player's side is dead. Who isn't in the scene counts as dead. Also true for a side without
 // characters.
 bool MyGame::AllFriendDie() const {
@@ -115,7 +111,7 @@ bool MyGame::IsSeenByFriend(const Character& character) const {
   if (!object || !object->Visible() || !myMiniMapInfo) return false;
   return std::ranges::any_of(myFriendCharacters, [&](const Character& other) {
     auto seer = other->ObjectAs<MyCharacter>();
-    return seer && !IsDead(other) &&
+    return seer && !seer->myActionAgent->IsCurrentDie() &&
            Vector3::Distance(seer->node->Position(), object->node->Position()) <= myMiniMapInfo->myViewRange;
   });
 }
@@ -163,6 +159,7 @@ void MyGame::PlayerBehaviourRecord(int32_t, RecordPlayerBehaviour behaviour) {
 // Counts the seconds in which the player does nothing, and warns him once when they are too many.
 Routine MyGame::NoOperateTickTime() {
   if (!myMatch) co_return;
+  // This rule tells after how many seconds a player is warned. That goes for matches among friends, too.
   auto rule =
       AccusationManager::GetRule(AccusationManager::GetPostfix(myMatch->GameListType), CreditScoreRuleType::NoOperate);
   if (!rule || rule->ExcludeGame.contains(myMatch->_ClassID)) co_return;
@@ -179,6 +176,7 @@ Routine MyGame::NoOperateTickTime() {
   // The session has ended, as the player has logged in elsewhere. The match stays behind the message that tells him so.
   if (!MeManager::MainPlayer()) co_return;
 
+  // RuleFor gives the rule only if it also costs credit to do nothing: in this kind of match, at the player's level.
   bool costsCredit = bool(
       AccusationManager::RuleFor(Me().Level, myMatch->GameListType, myMatch->_ClassID, CreditScoreRuleType::NoOperate));
   if (auto messages = BattleMsgManager::Instance())

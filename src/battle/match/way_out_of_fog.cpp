@@ -20,10 +20,10 @@ REGISTER_COMPONENT(WayOutOfFog)
 
 // The way from this place out of the fog. Nothing if the place is free of it, or if no such place is left.
 static std::optional<Vector3> WayOut(const Vector3& place) {
-  if (auto arena = MeManager::MainGame().As<GameTeamArena>(); arena && arena->IsStarted) {
+  if (auto arena = MeManager::MainGame().As<GameTeamArena>(); arena && arena->IsStarted) {  // A round runs.
     auto& info = *arena->ArenaInfo();
     auto safe = info.SafeAreaAt(TimeManager::CalcTimeElapsed(arena->MatchStartTime()), arena->GameListType);
-    float toMiddle = info.SafeCenter.y - place.z;
+    float toMiddle = info.SafeCenter.y - place.z;  // SafeCenter is a place on the map, so its y is the z of the world.
     bool isInFog = safe.started && safe.size.y > 0 && std::abs(toMiddle) >= safe.size.y / 2;
     if (isInFog) return Vector3{0, 0, toMiddle};
   }

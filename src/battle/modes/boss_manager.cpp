@@ -9,10 +9,12 @@ Text BossInfo::Title() const { return LanguageManager::GetText(Name) + "·" + La
 CONFIG_STEP(BossManager)
 void BossManager::Init() {
   sBosses.Load("AssetBundles/Config/boss.csv", "id");
-  // Bosses are found by their ticket, and by BaseId and level, so neither may stand in two rows.
+  // Bosses are found by their ticket, and by BaseId and level, so neither may stand in two rows. The searches give the
+  // first row that fits. If that is another one than this, it has the same.
   for (auto& [id, boss] : sBosses) {
-    if (GetTicketInfo(boss.TicketId)->Id != id || GetInfoByBaseBossLevel(boss.BaseId, boss.Level)->Id != id)
-      LogUtils::Error("boss {} has the ticket or the level of another", id);
+    bool isOwnTicket = GetTicketInfo(boss.TicketId)->Id == id;
+    bool isOwnLevel = GetInfoByBaseBossLevel(boss.BaseId, boss.Level)->Id == id;
+    if (!isOwnTicket || !isOwnLevel) LogUtils::Error("boss {} has the ticket or the level of another", id);
   }
 }
 

@@ -180,7 +180,7 @@ static void MsgGameStarDataUpdate(Game& game, const CharacterStarDataUpdateMsg& 
 }
 GAME_PUSH(GAME_STAR_DATA_UPDATE, MsgGameStarDataUpdate)
 
-// This character has enough stars to win if he keeps them for some seconds; 0: nobody has any more.
+// This character has enough stars to win if he keeps them for some seconds. 0: nobody has enough any longer.
 static void MsgGameStarCompleteUpdate(Game& game, const CharacterStarCompleteUpdateMsg& msg) {
   GameAs<GameTeamStar>(game).UpdateStarComplete(msg.CharacterId);
 }
@@ -207,7 +207,7 @@ static void MsgGameMineDataUpdate(Game& game, const GamePlayerMineDataUpdateMsg&
 }
 GAME_PUSH(GAME_MINE_DATA_UPDATE, MsgGameMineDataUpdate)
 
-// This side has enough gems to win if it keeps them for some seconds; below 0: none has any more.
+// This side has enough gems to win if it keeps them for some seconds. Below 0: no side has enough any longer.
 static void MsgGameMineCompleteUpdate(Game& game, const TeamMineCompleteUpdateMsg& msg) {
   GameAs<GameTeamMine>(game).UpdateMineComplete(msg.FactionID);
 }

@@ -7,7 +7,7 @@
 
 REGISTER_COMPONENT(FaceAgent)
 
-// The face is the picture of one of the model's materials. Shaders have different names for that.
+// The face is a texture of one of the model's materials. Which name that texture has there depends on the shader.
 void FaceAgent::Created() {
   static constexpr const char* facePropertyNameList[] = {"_AlbedoMap", "_MainTex"};
   if (!myRenderer || !myRenderer->materials.HasIndex(myFaceMaterialIndex)) return;
@@ -23,7 +23,7 @@ void FaceAgent::Enabled() { StartBlink(); }
 
 void FaceAgent::Disabled() {
   StopBlink();
-  ChangeFace(NormalFace);
+  ChangeFace(NormalFace);  // That begins no new blinking, as nothing runs on a hidden node.
 }
 
 bool FaceAgent::LoadFaceTexture(const Text& faceName) {

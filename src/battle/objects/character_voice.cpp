@@ -35,7 +35,8 @@ const SoundAgent::Clips* SoundAgent::ClipsOf(CharacterSoundType type) const {
 
 void SoundAgent::PlaySound(CharacterSoundType type, int32_t index, bool force, CharacterSoundPriority priority) {
   using enum CharacterSoundType;
-  // Now and then an attack is shouted like a kill, and most small skills are cast in silence.
+  // Now and then an attack is shouted like a kill (`index` then counts in those clips), and most small skills are cast
+  // in silence.
   if (type == Attack && !myKillSounds.empty() && VoicesAreOn() && Chance(0.2f)) type = Kill;
   if ((type == MeSkillSmall || type == EnemySkillSmall) && Chance(0.7f)) return;
   // The same type isn't heard twice within a short time, and nothing cuts short what is more important.
@@ -59,6 +60,8 @@ void SoundAgent::PlaySound(CharacterSoundType type, int32_t index, bool force, C
   Play((*clips)[chosen], own ? myVolume : myVolume * kOthersVolume);
 }
 
+// Plays a clip that an effect brings. The type, time and voice that are noted stay those of the last sound that was
+// chosen by its type.
 void SoundAgent::PlaySound(const Ref<AudioClip>& clip, CharacterSoundPriority priority) {
   if (myAudioSource->IsPlaying() && priority < myPriority) return;
   myPriority = priority;

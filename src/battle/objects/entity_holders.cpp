@@ -36,6 +36,7 @@ MyEntityInfo::Shapes MyEntityInfo::ShapesWith(
   return shapes;
 }
 
+// Fixtures list their body under this name alone, and toys under both.
 MyEntityInfo::Shapes MyEntityInfo::BodyOnly() const {
   return myPhyInfo ? Shapes{{"rtbody_phy", myPhyInfo}} : Shapes(Empty);
 }

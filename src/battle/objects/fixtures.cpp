@@ -60,7 +60,8 @@ void GameToy::DoAppear() {
   // By the same seed, all clients choose the same of several effects.
   PlayOnSelf(myAppearTriggerPrefab, TriggerParams::Of({{"random_seed", created}}));
 
-  // A toy that has just been made jumps from its source to its place, to which the effect needs a node.
+  // A toy that has just been made jumps from its source to its place. It is set to the source here. The effect then
+  // carries it to `target`, a node that marks its place.
   constexpr float kNewFor = 0.2f;  // seconds
   if (!myDropTriggerPrefab || !mySource || TimeManager::CalcTimeElapsed(created) >= kNewFor) return;
   auto* target = new Node("tmpDropTarget");

@@ -140,7 +140,7 @@ MyGameObject* GameObjectManager::InstantiateGameObject(GameEntity& entity) {
   auto* object = InstantiteModel(entity._ClassID, entity.Pos(), entity.Rot())->Get<MyGameObject>().get();
   object->SetEntity(Ref(&entity));
   myObjectDic[entity.Id] = object;
-  object->Start();
+  object->Start();  // This is the DoStart of its kind. Listeners of OnObjectCreated get an object that has started.
   OnObjectCreated(object);
   return object;
 }

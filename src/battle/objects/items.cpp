@@ -23,7 +23,8 @@ void Item::DoStart() {
   SetMarkedInGrass(true);
 }
 
-// Whether the player may see the item, by its VisibleType and who has made it. One without a maker is seen by all.
+// Whether the player may see the item, by its VisibleType and who has made it. If its maker isn't in the match, or not
+// any more, all see it.
 bool Item::IsForPlayer() const {
   auto source = GameObjectManager::Find<MyCharacter>(myItemEntity()->SourceInfo.Id);
   switch (source ? myItemEntity()->ItemInfo()->VisibleType : ItemVisibleType::Any) {

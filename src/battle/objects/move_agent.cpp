@@ -97,16 +97,16 @@ bool MoveAgent::CalcPos(float maxDist, Vector3& pos, float& moveDist) {
     moveDist = std::min(maxDist, time * myPreferSpd);
   } else {
     float change = myPreferSpd > myStartSpd ? myAcceleration : -myAcceleration;
-    float changing = std::min(time, (myPreferSpd - myStartSpd) / change);
-    moveDist = (myStartSpd + 0.5f * change * changing) * changing + myPreferSpd * (time - changing);
+    float changeTime = std::min(time, (myPreferSpd - myStartSpd) / change);  // seconds until the speed is reached
+    moveDist = (myStartSpd + 0.5f * change * changeTime) * changeTime + myPreferSpd * (time - changeTime);
   }
   pos = myPreferDir * moveDist;
 
   // To that comes the way to the side, on which the motion before this move dies down.
   if (myDeceleration <= 0) return myPreferSpd <= 0;
-  float untilRest = myStartNSpd / myDeceleration;
-  float braking = std::min(time, untilRest);
-  pos += myStartNDir * ((myStartNSpd - 0.5f * myDeceleration * braking) * braking);
+  float untilRest = myStartNSpd / myDeceleration;  // seconds
+  float brakeTime = std::min(time, untilRest);
+  pos += myStartNDir * ((myStartNSpd - 0.5f * myDeceleration * brakeTime) * brakeTime);
   return myPreferSpd <= 0 && untilRest <= time;
 }
 
@@ -114,7 +114,7 @@ void MoveAgent::EachFrame() {
   if (!myMoving && !mySliding) return;
   Vector3 fromStart;
   float moved = 0;
-  bool finished = CalcPos(myMoveDist, fromStart, moved);
+  bool atRest = CalcPos(myMoveDist, fromStart, moved);
   Vector3 step = fromStart - myWayDone;
   myWayDone = fromStart;
   DoMove(step, /*onGround=*/true, /*allowSplit=*/true);
@@ -122,7 +122,7 @@ void MoveAgent::EachFrame() {
   // Only the player's own character slides on by himself. The server tells when others do.
   if (myMoving && myMoveDist - moved <= kArrived)
     Stop(node->Position(), /*allowSlide=*/myCharacter == MeManager::MainMoveCharacter());
-  if (finished) mySliding = false;
+  if (atRest) mySliding = false;  // A walk is never at rest. It ends above, by its distance.
 }
 
 // The character stops where he is. `pos` isn't read, as all callers give just that place.
@@ -131,7 +131,9 @@ void MoveAgent::Stop(const Vector3& pos, bool allowSlide) {
   myMoving = false;
   if (allowSlide) Slide();
   StopRunAnim();
-  if (CanTurn()) myRotateCoro.Stop();  // This ends the turn to the walk's direction, but no turn of its own.
+  // This ends the turn to the walk's direction, but no turn of its own. `myTurning` stays: if he counts as turned at
+  // once, his commands still go where he was turning (GetCharacterRotation).
+  if (CanTurn()) myRotateCoro.Stop();
   OnStop(myCharacter.get());
 }
 
@@ -141,10 +143,10 @@ void MoveAgent::Slide() {
   Slide(node->Position(), CalcCurVector(), mySlideDec);
 }
 
-// Slides on from `startPos` with the velocity `vec`, which `Dec` brings to rest. That is a move without a direction of
-// its own, which has only what is left of the one before.
+// Slides on from `startPos` with the velocity `vec`, which `Dec` (in fixed point) brings to rest. That is a move
+// without a direction of its own, which has only what is left of the one before.
 void MoveAgent::Slide(const Vector3& startPos, const Vector3& vec, int32_t Dec) {
-  Stop(startPos, /*allowSlide=*/false);
+  Stop(startPos, /*allowSlide=*/false);  // ends a walk; nothing happens if Stop itself has called this
   myDeceleration = Formula::Int2Float(Dec);
   mySliding = true;
   myStartNSpd = vec.Length();
@@ -173,7 +175,7 @@ void MoveAgent::DoMove(Vector3 dir, bool onGround, bool allowSplit) {
 
   if (length > kLongStep && allowSplit) {
     float piece = mySplitMoveDist > 0 ? mySplitMoveDist : kLongStep;
-    for (float left = std::min(length, kLongestStep); left >= 0; left -= piece)
+    for (float left = std::min(length, kLongestStep); left > 0; left -= piece)
       DoMove(dir * (std::min(left, piece) / length), onGround, /*allowSplit=*/false);
     return;
   }
@@ -244,7 +246,8 @@ void MoveAgent::TryFixOnNav() {
   myNavAgent->SetEnabled(true);
 }
 
-// While this is off, moves go on in time but don't move the character: something else places him.
+// While this is off, moves go on in time but don't move the character: something else places him. On a hidden node
+// nothing changes, as DelayReEnableNav couldn't run there.
 void MoveAgent::SetMoveEnable(bool enable) {
   if (!node->IsActive()) return;
   myMoveEnable = enable;
@@ -301,9 +304,10 @@ Routine MoveAgent::DoTurn(Vector3 dir, float turnSpeed) {
   float angle = Quaternion::Angle(myPreRotation, myTargetRotation);
   myTurning = angle >= 0.01f;
 
-  float side = Vector3::Cross(myTargetRotation * kAhead, myPreRotation * kAhead).y;
-  // Half a turn has no nearer side, so it always goes the same way round.
-  float sign = (std::abs(side) < 0.00001f ? angle >= 175 : side > 0) ? -1 : 1;
+  // He turns the shorter way round. Half a turn has none, so it always goes to the left.
+  float toTheLeft = Vector3::Cross(myTargetRotation * kAhead, myPreRotation * kAhead).y;
+  bool isHalfTurn = std::abs(toTheLeft) < 0.00001f && angle >= 175;
+  float sign = isHalfTurn || toTheLeft >= 0.00001f ? -1 : 1;
 
   // The server tells the turns of other characters only now and then. They turn smoothly, as jumps would look like
   // jerks.
@@ -356,7 +360,8 @@ Routine MoveAgent::DoRotate(float angle, float turnSpeed, RotateDirection direct
 bool MoveAgent::UpdateRotate(float angle, RotateDirection direction) {
   double lastTime = std::exchange(myLastRotateTime, FrameTime::now);
   auto passed = static_cast<float>(FrameTime::now - lastTime);
-  myLastAngle += static_cast<float>(direction) * passed * myCurRotateSpd;
+  auto sign = static_cast<float>(direction);  // 1: clockwise, -1: the other way round
+  myLastAngle += sign * passed * myCurRotateSpd;
   bool reached = angle > 0 && angle <= std::abs(myLastAngle);
   float turned = reached ? std::copysign(angle, myLastAngle) : myLastAngle;
   myCharacter->SetRotation(Quaternion::AngleAxis(turned, kUp) * myPreRotation);
@@ -380,7 +385,8 @@ void MoveAgent::SetRunAnim(const Vector3& moveDir, const Vector3& faceDir, float
   // A speed that is being blended in already isn't begun again. That blend goes on with the new directions.
   if (std::abs(spd - myTargetRunAnimSpd) > 0.00001f)
     Run(myRunAnimCoro, DoSetRunAnim(myPreRunAnimSpd, spd, /*time=*/0.5f));
-  OnSetRunAnim(moveDir, faceDir, spd);  // The riders of a mount follow it.
+  // The riders of a mount follow it. They learn of a new run, too: with each Move this is called twice, first by Turn.
+  OnSetRunAnim(moveDir, faceDir, spd);
 }
 
 // Shows a run at this speed at once. If another speed was being blended in, that ends.

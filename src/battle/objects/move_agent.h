@@ -22,7 +22,9 @@ class MoveAgent : public CharacterPart {
   Weak<Node> myMoveObjPrefab, myMoveObj;
   Weak<NavAgent> myNavAgent;
 
-  // ---- the present move: a part along its direction, and what is left of the motion before it, to the side
+  // ---- the present move: a part along its direction, and what is left of the motion before it, to the side. That
+  // part has the N (for normal) in its names. A slide has no other part, so that myStartNDir * myStartNSpd is the
+  // velocity with which it began. All values stay as they are when the move or slide has ended.
   bool myMoving = false, mySliding = false, myTurning = false;
   int32_t myAcc = 0, myDec = 0, mySlideDec = 0;  // fixed point
   Vector3 myPreferDir, myStartNDir, myTurnDir;
@@ -93,7 +95,8 @@ class MoveAgent : public CharacterPart {
   Vector3 myWayDone;  // way from the start of the move that the steps until now have made
   Quaternion myPreRotation = Quaternion::Identity(), myTargetRotation = Quaternion::Identity();
   double myLastRotateTime = 0;
-  float myLastAngle = 0, myCurRotateSpd = 0, myPreRunAnimSpd = 0, myTargetRunAnimSpd = 0;
+  float myLastAngle = 0;  // degrees that Rotate has turned him until now; below 0: counter-clockwise
+  float myCurRotateSpd = 0, myPreRunAnimSpd = 0, myTargetRunAnimSpd = 0;
   Vector3 myRunMoveDir, myRunFaceDir;  // the newest directions of the run that is shown
   RoutineSlot myRotateCoro, myRunAnimCoro;
 };

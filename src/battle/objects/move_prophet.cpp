@@ -10,7 +10,13 @@ REGISTER_COMPONENT(MoveProphet)
 
 // Whether a character can't begin to walk while this action runs.
 static bool ForbidsMoves(BaseAction& action) {
-  return StateMutexManager::GetBehaviour(action.myType(), MyActionType::Move) == ActionBehaviour::Discard;
+  return StateMutexManager::GetBehaviour(/*curType=*/action.myType(), MyActionType::Move) == ActionBehaviour::Discard;
+}
+
+// Whether a walk ends when this action begins. Another walk only takes its place.
+static bool EndsWalk(BaseAction& action) {
+  return action.myType() != MyActionType::Move &&
+         StateMutexManager::GetBehaviour(/*curType=*/MyActionType::Move, action.myType()) == ActionBehaviour::Immediate;
 }
 
 // Makes this the ghost of the character, which shows where he will come to.
@@ -63,8 +69,7 @@ void MoveProphet::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {
   if (ForbidsMoves(action)) {
     myRestrictingActions.Add(action.myCookie());
     ReturnToCharacter();
-  } else if (action.myType() != MyActionType::Move &&
-             StateMutexManager::GetBehaviour(MyActionType::Move, action.myType()) == ActionBehaviour::Immediate) {
+  } else if (EndsWalk(action)) {
     Stop();
     ReturnToCharacter();
   }

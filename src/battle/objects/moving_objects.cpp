@@ -15,7 +15,8 @@ double PatrolSkillObject::ServerStartTime() const {
   return FrameTime::now - TimeManager::CalcTimeElapsed(myPatrolEntity()->StartTime());
 }
 
-// The patrol goes on from where it is by the server's start time.
+// The patrol goes on from where it is by the server's start time. Even if it rushes just now, it shows the effect of
+// its usual walk until the server's next Move.
 void PatrolSkillObject::DoStart() {
   MyGameObject::DoStart();
   myStartTime = ServerStartTime();
@@ -35,7 +36,7 @@ void PatrolSkillObject::EachFrame() {
   double timeOnTrack =
       entity->StartTrackTime + (entity->Rush ? info->RushSpeed : info->Speed) * (FrameTime::now - myStartTime);
 
-  // Such a patrol goes back on every second round.
+  // A patrol of the type Pingpong goes back on every second round.
   bool turned = info->LoopType == PartolType::Pingpong && std::fmod(timeOnTrack / total, 2) >= 1;
   double time = std::fmod(timeOnTrack, total);
   bool forward = entity->StartForward != turned;
@@ -65,6 +66,7 @@ void PatrolSkillObject::Stop() {
   myRushTrigger.End();
 }
 
+// The patrol shows that it is dead. It still moves on, until the server stops it.
 void PatrolSkillObject::Die() {
   myPatrolEntity()->Die = true;
   myDieTrigger = PlayOnSelf(myDieTriggerPrefab);

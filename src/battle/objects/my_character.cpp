@@ -42,8 +42,8 @@ void MyCharacter::FindMissingParts() {
       body->FindMissingParts();
       if (gather) myRenderers.insert(myRenderers.end(), body->SkinnedRenderers.begin(), body->SkinnedRenderers.end());
     }
-    if (auto body = agent->GetBody(agent->myPreBody); body && !myAnimationController)
-      myAnimationController = body->myAnimationController;
+    if (auto shownBody = agent->GetBody(agent->myPreBody); shownBody && !myAnimationController)
+      myAnimationController = shownBody->myAnimationController;
   }
   ActionObject::FindMissingParts();  // fills only what is still empty
 }
@@ -134,13 +134,13 @@ static const char* RecoilFrom(const Vector3& place, const Node& body) {
 }
 
 void MyCharacter::HandleOnDamage(IBattleObject* source, int32_t damageValue, bool playDamageAnimation) {
-  constexpr int32_t kRecoils = 5;  // number of that layer
+  constexpr int32_t kRecoilsLayer = 5;  // index of the animator's layer "Recoils"
   if (damageValue > 0 && playDamageAnimation && IsInCamera()) {
     myAnimationController->OnDamage();
     auto* attacker = source ? source->GetObject() : nullptr;
     if (attacker && attacker != this)
       myAnimationController->CrossFade(RecoilFrom(attacker->node->Position(), *node), /*transitionDuration=*/0,
-                                       kRecoils);
+                                       kRecoilsLayer);
   }
   FireDamage(source, damageValue);
 }
@@ -287,7 +287,7 @@ bool MyCharacter::CanDoThrow() const {
   auto action = myActionAgent->GetActionByType(MyActionType::CatchCharacter);
   auto record = action ? action->myEntity.As<CatchCharacterActionEntity>() : nullptr;
   auto caught = record ? GameObjectManager::Find<MyCharacter>(record->CatchedCharacterId) : nullptr;
-  return caught && caught->myActionAgent->CanDoAction(MyActionType::KnockFly);
+  return caught && caught->myActionAgent->CanDoAction(MyActionType::KnockFly);  // by which a thrown character flies
 }
 
 bool MyCharacter::HasFixedRotation() const {

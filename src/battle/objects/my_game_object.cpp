@@ -51,7 +51,7 @@ static Object* FindFor(const Member& member, const Node& node) {
 void MyGameObject::FindMissingParts() {
   myComplete = true;
   for (auto& member : GetClass().Members()) {
-    if (member.type->kind != ValueKind::Scene) continue;
+    if (member.type->kind != ValueKind::Scene) continue;  // It refers to no node or component.
     auto& link = *static_cast<WeakBase*>(member.AddressIn(this));
     if (!link) link = Weak<Object>(FindFor(member, *node));
   }

@@ -27,6 +27,7 @@ void AnimationEffect::Started() {
   if (!myStepTriggerPrefab) myStepTriggerPrefab = TriggerManager::GetGlobalPrefab(&TriggerManager::myDefMoveTrigger);
 }
 
+// The manager lists the types of actions in which steps look otherwise, and an effect at the same index for each.
 bool AnimationEffect::HandleAction(BaseAction& action) {
   auto triggers = TriggerManager::Instance();
   int index = triggers ? triggers->myMoveStatusList.IndexOf(action.myType()) : -1;

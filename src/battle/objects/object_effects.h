@@ -23,13 +23,14 @@ class AppearEffect : public Component {
  public:
   Weak<Node> myAppearTrigger;  // without one the default of its kind
   float myAnimTime = 5;
-  bool myIsPlaying = false;
+  bool myIsPlaying = false;  // for myAnimTime seconds after each Play; the effect itself ends in its own time
   void Play();
   void EndPlay();
   COMPONENT(AppearEffect, Component, myAnimTime, Optional, myAppearTrigger)
 };
 
-// Effects that hang on bones, and hide with their character.
+// Effects that hang on bones, and hide with their character. A template has them already: Attach and Delete serve only
+// to make such templates.
 class AttachEffect : public CharacterPart {
  public:
   void Attach();

@@ -45,7 +45,8 @@ Routine ReduceRegionObject::Shrink() {
   auto entity = myEntity.As<ReduceRegionEntity>();
   auto info = entity->ReduceRegionInfo();
   for (int64_t start = entity->StartTime();; co_await Seconds(info->ReduceTick)) {
-    Scale = MathUtils::Clamp(info->MinScale, 1.f, 1 - TimeManager::CalcTimeElapsed(start) * info->ScaleReduceSpeed);
+    float left = 1 - TimeManager::CalcTimeElapsed(start) * info->ScaleReduceSpeed;
+    Scale = MathUtils::Clamp(/*min=*/info->MinScale, /*max=*/1.f, left);
     node->SetLocalScale({Scale, 1, Scale});
     if (Scale <= info->MinScale) break;
   }

@@ -53,7 +53,7 @@ void AutoStore::HandleOnCharacterUpdated(const Weak<MyCharacter>& preChar, const
   if (!character) return;
   character->OnMoneyUpdated.Add(this, &AutoStore::HandleOnMoneyUpdated);
   UpdateCanBuy();
-  if (!postChar) return;  // Without a character the player has no side.
+  if (!postChar) return;  // While the player has no character in the scene, the stand keeps its colour.
   for (auto& renderer : myRenderer) Tint(*renderer, Faction() == MeManager::Faction() ? myEnableColor : myDisableColor);
 }
 
@@ -101,6 +101,7 @@ void AutoStore::PutGoods(int32_t classId) {
   auto weapon = myGo ? myGo->Get<Weapon>() : nullptr;
   auto info = GameEntityManager::GetInfo<WeaponInfo>(classId);
   if (!weapon || !info) return;
+  // A weapon is shown as where weapons appear: in its own pose, and with an effect.
   myGo->SetPosition(node->Position() + node->Rotation() * info->SpawnOffset);
   myGo->SetRotation(node->Rotation() * Quaternion::Euler(info->SpawnRotation));
   myTrigger = TriggerManager::ExecuteTrigger(weapon->mySpawnTrigger, /*source=*/myGo, /*target=*/myGo);
@@ -161,6 +162,7 @@ void ManualStore::EnterStore() {
 }
 
 void ManualStore::LeaveStore() {
+  // The player may have opened the store's menu by the shop button.
   if (auto menus = StoreMenuManager::Instance()) menus->Hide(myEntity->_ClassID);
   if (myFollowRot) StopFollow();
 }
@@ -189,6 +191,7 @@ void SpawnStand::InitProgress(float interval, int64_t spawnTime) {
   // The weapon has come before the player was in the match.
   if (game && game->Started && TimeManager::CalTimeRemain(spawnTime) <= 0) Spawn();
   if (interval <= 0) return;
+  // A ring that is full already needs its speed for the next weapon.
   mySpeed = 1 / interval;
   if (!myUVAnimation) return;
   // Rounded so that the ring is full rather a moment too early than still filling when the weapon appears.

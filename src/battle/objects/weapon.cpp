@@ -83,8 +83,7 @@ void Weapon::PlayDestroyEffects() {
   if (myPutdownOnDestroy)
     Drop(node->Position(), !myOwner && flight ? Quaternion::LookRotation(flight->myDir) : GetServerRot());
   // In flight there is no time for the beginning of the effects. So many seconds of it are left out.
-  bool flies = myActionAgent->IsCurrentActionType(MyActionType::WeaponFly);
-  auto param = TriggerParams::Of({{"fastForwardTime", flies ? std::max(0.f, myDestroyFastForwardWhenFly) : 0.f}});
+  auto param = TriggerParams::Of({{"fastForwardTime", flight ? std::max(0.f, myDestroyFastForwardWhenFly) : 0.f}});
   if (myUseDefDestroyEffect)
     PlayOnSelf(TriggerManager::GetGlobalPrefab(&TriggerManager::myWeaponDestroyTrigger), param);
   PlayOnSelf(myDestroyEffectPrefab, param);
@@ -98,7 +97,8 @@ void Weapon::SetOwner(Weak<MyCharacter> owner) {
   OnOwnerUpdated(this, previous.get(), owner.get());
 }
 
-// The weapon takes the skin that the new owner's player has chosen for it, and keeps it when it is dropped.
+// The weapon takes the skin that the new owner's player has chosen for it. It keeps that when it is dropped, and also
+// in the hands of somebody who has chosen none.
 void Weapon::Weapon_OnOwnerUpdated(Weapon* weapon, MyCharacter* preOwner, MyCharacter* owner) {
   if (myChangeSkinEffect) myChangeSkinEffect->Destroy();
   myChangeSkinEffect = nullptr;
@@ -119,6 +119,7 @@ const WeaponSkin* Weapon::FindOrBuildSkin(int32_t skinId) {
   Place(*model, node);
   model->SetLocalScale(1);
   auto& skin = mySkinDict[skinId] = model->GetOrAdd<MyWeaponSkinInfo>()->myWeaponSkin;
+  // The skin's template may name its parts itself. What it leaves out is found here.
   if (skin.mySkinObjs.IsAbsent()) skin.mySkinObjs = {model};
   if (!skin.myAnimator) skin.myAnimator = model->GetBelow<Animator>();
   if (skin.myRenderers.IsAbsent())
@@ -277,9 +278,9 @@ void Weapon::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBre
 // Marks a weapon that lies about by two effects, the common one and its own. The common one goes on while a stream
 // carries the weapon.
 void Weapon::DoIdleEffect() {
+  if (myRemoved || myGrassIdleEffectIns) return;  // In grass another effect marks it.
   bool idle = myActionAgent->IsCurrentIdle();
-  if (myRemoved || myGrassIdleEffectIns || !(idle || myActionAgent->IsCurrentActionType(MyActionType::Drifting)))
-    return;
+  if (!idle && !myActionAgent->IsCurrentActionType(MyActionType::Drifting)) return;
   if (myUseGlobalIdleEffect && !myGlobalIdleEffectIns)
     myGlobalIdleEffectIns = PlayOnSelf(TriggerManager::GetGlobalPrefab(&TriggerManager::myWeaponIdleTrigger));
   if (idle && !myIdleEffectIns) myIdleEffectIns = PlayOnSelf(myIdleEffect);
@@ -327,6 +328,7 @@ void Weapon::CrossFade(const Text& anim, float transitionDuration, float fastFor
 }
 
 // The owner runs, and the weapon's own animation with him. `blockMove`: something else is animated instead just now.
+// `runBlend` goes from 1, his usual pace, to 2, the fastest run.
 void Weapon::OnRun(bool blockMove, float runBlend) {
   bool wasBlocked = std::exchange(myPreBlockMove, blockMove);
   // A run that is shown already isn't started again, unless something else was animated until now.

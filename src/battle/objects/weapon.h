@@ -50,7 +50,7 @@ class Weapon : public LooseObject, public IBattleObject, public IAnimatorObject 
   void SetVisible(bool shown, int32_t reason);  // a VisibleFlag
 
   // ---- size and place
-  float myScale = 1;
+  float myScale = 1;  // always 1: from which effects begin to scale the weapon; its size is GetScale()
   float GetScale() const;
   using MyGameObject::SetScale;
   void SetScale(float scale, bool smooth);

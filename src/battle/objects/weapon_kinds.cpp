@@ -85,8 +85,7 @@ void WeaponWithBullet::SetBullet(int32_t clip, int32_t bullet) {
   AnimatorSetBool("no_bullet", bullet == 0);
   // The gun takes some time to reload, as long as there is another magazine.
   if (float reload = entity->BulletInfo()->ReloadCd; bullet == 0 && clip > 0 && reload > 0) DoCd(reload);
-  UpdateOwnerBulletParam();
-  UpdateBulletTrigger();
+  ShowOwnerLoaded();
   BulletChangedEvent();
 }
 
@@ -100,7 +99,8 @@ int32_t WeaponWithBullet::GetBullet() const {
   auto skill = mySkillAction ? mySkillAction->mySkillInfo : nullptr;
   float speed = skill ? Formula::SKILL_SPEED(props, skill->SkillType) : 1;
   if (Formula::MAX_BULLET(info->Bullet, props) < 1 || speed <= 0) return entity->Bullet;
-  // Seconds since the first bullet; below 0 before it. A faster skill also comes to its first bullet sooner.
+  // Seconds since the first bullet; below 0 before it. In a faster skill time runs faster, and besides, the delay
+  // before the first bullet is shorter.
   float firing = speed * TimeManager::CalcTimeElapsed(myStartShootingTime) - info->BulletCostDelay / speed;
   if (firing < 0) return myStartBullet;
   // The first bullet leaves at once.
@@ -278,7 +278,8 @@ void WeaponBreakable::SetHp(int32_t hp, ChangeHpType changeType) {
   int32_t old = std::exchange(myWeaponEntity()->Quality, hp);
   FireHpUpdated();
   for (int32_t i = 0; i < myQualityRange.Count(); ++i) {
-    if (old < myQualityRange[i] || hp >= myQualityRange[i]) continue;
+    bool fallsBelow = old >= myQualityRange[i] && hp < myQualityRange[i];
+    if (!fallsBelow) continue;
     myPreStatusTrigger.End();
     if (myHPStatusTriggers.HasIndex(i))
       myPreStatusTrigger =
@@ -332,10 +333,12 @@ void WeaponShield::SwitchShield() {
   if (!ShieldEffect) return;
   auto fade = isInSkill ? ShieldFadeinTrigger : ShieldFadeoutTrigger;
   if (!fade) return ShieldEffect->SetActive(isInSkill);
+
+  // The template has effects that show and hide the shield by and by.
   myFadeinTrigger.End();
   myFadeoutTrigger.End();
-  (isInSkill ? myFadeinTrigger : myFadeoutTrigger) =
-      TriggerManager::ExecuteTrigger(fade, /*source=*/ShieldEffect, /*target=*/ShieldEffect);
+  auto& running = isInSkill ? myFadeinTrigger : myFadeoutTrigger;
+  running = TriggerManager::ExecuteTrigger(fade, /*source=*/ShieldEffect, /*target=*/ShieldEffect);
 }
 
 int32_t WeaponShield::GetMaxShieldQuality() const {
@@ -364,18 +367,23 @@ void WeaponShield::UpdateShieldState() {
   ShieldQualityStateRenderer->OwnMaterial()->SetColor("_TintColor", ShieldNextColor);
 }
 
-// The shield has taken a blow, rests for `cd` seconds and still bears `quality`; at 0 it has broken. One that has an
-// effect for that is as good as new after its rest.
+// The shield has taken a blow, rests for `cd` seconds and still bears `quality`.
 void WeaponShield::OnBreakShield(int32_t quality, float cd) {
   DoCd(cd);
-  auto effect = DamageEffect;
+  auto play = [&](const Weak<Node>& effect) {
+    TriggerManager::ExecuteTrigger(effect, /*source=*/myOwner ? myOwner->node : node, /*target=*/node);
+  };
+
   bool canBreak = myShieldInfo->myInfo->ShieldQuality >= 1;
-  if (quality > 0 || canBreak) {
-    bool isRenewed = quality == 0 && BrokenEffect;
-    SetShieldQuality(isRenewed ? GetMaxShieldQuality() : quality);
-    if (quality < 1) effect = isRenewed ? BrokenEffect : nullptr;
+  if (quality > 0 || !canBreak) {
+    if (quality > 0) SetShieldQuality(quality);
+    return play(DamageEffect);
   }
-  TriggerManager::ExecuteTrigger(effect, myOwner ? myOwner->node : node, node);
+
+  // The shield has broken. One that has an effect for that is as good as new after its rest.
+  if (!BrokenEffect) return SetShieldQuality(0);
+  SetShieldQuality(GetMaxShieldQuality());
+  play(BrokenEffect);
 }
 
 // ---- the ball

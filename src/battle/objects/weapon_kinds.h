@@ -254,5 +254,6 @@ class WeaponBall : public WeaponNormal {
   Routine TryRecoverCamera(float time);
   Weak<Node> myBallArrowPrefab, myBallArrow, myBallLandTrigger, myManualPickTrigger, myAutoPickTrigger;
   RoutineSlot myShowArrow;
+  // A DelayPullCamera for each kick that is aimed, as the next one may begin while the last still waits.
   std::vector<RoutineSlot> myPulls;
 };

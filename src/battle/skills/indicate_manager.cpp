@@ -102,15 +102,20 @@ void IndicateManager::ShowIndicate(int32_t skillId, int32_t indicateId, const Bt
   myBtn = btn;
 
   // Marks that are shown already go on with their own skill.
-  auto skill = myIndicateUnit ? mySkillInfo : FindSkillInfo(skillId);
-  auto indicate = myIndicateUnit ? myIndicateInfo : IndicateInfoManager::GetIndicateInfo(indicateId);
-  // The attack button shows the marks of what the weapon would do now.
-  bool attack = skillId == 0 || (!force && indicate && indicate->SkillType == IndicateSkillType::Attack);
-  if (auto& weapon = Hero()->myEquipAgent->myWeapon;
-      !myIndicateUnit && attack && weapon && weapon->GetAttackSkill() != skillId) {
-    skill = FindSkillInfo(weapon->GetAttackSkill());
-    indicate = IndicateOf(skill);
+  auto skill = mySkillInfo;
+  auto indicate = myIndicateInfo;
+  if (!myIndicateUnit) {
+    skill = FindSkillInfo(skillId);
+    indicate = IndicateInfoManager::GetIndicateInfo(indicateId);
+    // The attack button shows the marks of what the weapon would do now.
+    bool attack = skillId == 0 || (!force && indicate && indicate->SkillType == IndicateSkillType::Attack);
+    auto& weapon = Hero()->myEquipAgent->myWeapon;
+    if (attack && weapon && weapon->GetAttackSkill() != skillId) {
+      skill = FindSkillInfo(weapon->GetAttackSkill());
+      indicate = IndicateOf(skill);
+    }
   }
+
   // Some skills have other marks while their button is dragged.
   if (btn && btn->IsDrag && indicate && indicate->DragIndicateId > 0) {
     indicate = IndicateInfoManager::GetIndicateInfo(indicate->DragIndicateId);
@@ -139,7 +144,7 @@ void IndicateManager::Show(Ptr<const SkillInfo> skill, Ptr<const SkillIndicateIn
       Show(skill, IndicateInfoManager::GetIndicateInfo(indicate->ChangeIndicateId), region, force);
     });
   }
-  EachFrame();
+  EachFrame();  // The marks come at the right place, and not only in the next frame.
 }
 
 void IndicateManager::EachFrame() {
@@ -151,7 +156,8 @@ void IndicateManager::EachFrame() {
   myIndicateUnit->UpdateIndicateScale();
 }
 
-// Whether the aimed skill could be used now: it has cooled down, and the character has the anger and energy for it.
+// Whether the aimed skill could be used now: it has cooled down, the character has the energy for it, and nothing that
+// he does forbids it.
 bool IndicateManager::CanUseSkill() const {
   auto& hero = *Hero();
   // The running skill waits for another press of its button.
@@ -171,11 +177,11 @@ bool IndicateManager::CanUseSkill() const {
 
 // Moves the player's own marks to the aim, and tells the others now and then if they see them.
 void IndicateManager::UpdateIndicatePos() {
-  if (myBtn && myBtn->IsDrag) myBtnDragData = myBtn->DragData;
+  if (myBtn && myBtn->IsDrag) myBtnDragData = myBtn->DragData;  // This counts until the marks are hidden.
   if (!myIndicateUnit || !Hero()) return;
   auto& control = *MyControlManager::Instance();
   auto aim = control.GetAimPos();
-  // While its button is dragged, the skill aims where the finger points, and else where the character looks.
+  // Once its button was dragged, the skill aims where the finger has pointed last, and else where the character looks.
   bool isDrag = myBtnDragData.has_value();
   auto rot = control.GetCurRotationIgnoreTurnSpeed(isDrag ? &*myBtnDragData : nullptr, isDrag);
   myIndicateUnit->UpdateIndicatePos(aim, rot, /*smooth=*/false);

@@ -64,7 +64,7 @@ void SkillAimManager::MeUpdate(MyCharacter*, MyCharacter* postChar) {
 void SkillAimManager::StartAim(Node*, BaseAction& action) {
   auto* cast = action.As<SkillAction>();
   if (myAim.action || !cast || !cast->mySkillScenario || !cast->mySkillInfo->AimInSkill) return;
-  EndAim();
+  EndAim();  // An aim whose action has vanished without its end still listens to the input.
   myAim = {cast, cast->mySkillScenario, cast->mySkillInfo};
 
   auto& control = *MyControlManager::Instance();
@@ -102,10 +102,8 @@ void SkillAimManager::OnSkillDrag(const Vector3&, int32_t skillIndex) {
   if (!IsAimed(skillIndex)) return;
   myAim.justDown = false;
   myAim.dragging = true;
-  myAim.dirty = true;
   UpdateAimPos();
   // The control manager brings its aim point up to date only later in this frame, so LateFrame has to ask for it again.
-  // UpdateAimPos may have cleared the flag.
   myAim.dirty = true;
 }
 

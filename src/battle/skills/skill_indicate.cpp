@@ -302,7 +302,8 @@ void IndicateUnit::UpdateIndicatePos(const Vector3& pos, const Quaternion& rot, 
   if (!smooth) UpdateIndicatePos(/*smooth=*/false);
 }
 
-// Puts all marks where the last aim wants them or, if `smooth`, a bit nearer to that.
+// Puts all marks where the last aim wants them or, if `smooth`, a bit nearer to that. Only smooth steps change the
+// place from which the marks glide on (myPrePos, myPreRot). It begins at the character.
 void IndicateUnit::UpdateIndicatePos(bool smooth) {
   if (!myMain || !myCharacter) return;
   if (smooth) {

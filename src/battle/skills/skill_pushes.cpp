@@ -10,16 +10,20 @@
 
 // ---- the aims of others
 
-// Another character aims: shows the marks of his aim, or moves them. The player's own are shown by the IndicateManager.
+// A character aims: shows the marks of his aim, or moves them.
 static void MsgGameSkillIndicate(Game&, const SkillIndicateMsg& msg) {
-  auto character = GameObjectManager::Find<MyCharacter>(msg.CharacterId);
-  if (!character) LogUtils::Error("MsgGameSkillIndicate, character is null");
   auto indicators = BroadcastIndicateManager::Instance();
-  if (!indicators) return;
-  if (!character) return indicators->HideIndicate(msg.CharacterId);
-  // While the player steers a helper, that one's aim is his own, too.
+  auto character = GameObjectManager::Find<MyCharacter>(msg.CharacterId);
+  if (!character) {
+    LogUtils::Error("MsgGameSkillIndicate, character is null");
+    // He may have left the match while the marks of his last aim still stand.
+    if (indicators) indicators->HideIndicate(msg.CharacterId);
+    return;
+  }
+
+  // The IndicateManager already shows the player's own aim, which is also that of a helper whom he steers.
   bool isOwn = character == MeManager::MainCharacter() || character == MeManager::MainControlCharacter();
-  if (!isOwn && msg.TargetPos.IsFinite() && msg.TargetRot.IsFinite())
+  if (!isOwn && indicators && msg.TargetPos.IsFinite() && msg.TargetRot.IsFinite())
     indicators->ShowIndicate(*character, msg.SkillId, msg.IndicateId, msg.TargetPos, msg.TargetRot);
 }
 GAME_PUSH(GAME_SKILL_INDICATE, MsgGameSkillIndicate)
@@ -32,11 +36,14 @@ static void MsgGameSkillIndicateEnd(Game&, const GameIntMsg& msg) {
 }
 GAME_PUSH(GAME_SKILL_INDICATE_END, MsgGameSkillIndicateEnd)
 
-// The running skill with this entity id; null if it is the player's own, as that is aimed on this client.
+// The running skill with this entity id. Null if it is over, or if it is the player's own, which he aims on this
+// client.
 static Weak<SkillScenario> SkillOfAnother(int32_t skillId) {
   auto skill = GameObjectManager::Find<SkillScenario>(skillId);
+  if (!skill) return nullptr;
   auto me = MeManager::MainCharacterEntity();
-  return skill && me && skill->mySkillEntity()->SourceInfo.Id == me->Id ? nullptr : skill;
+  bool isOwn = me && skill->mySkillEntity()->SourceInfo.Id == me->Id;
+  return isOwn ? nullptr : skill;
 }
 
 // Another player aims his running skill at another point.
@@ -48,7 +55,7 @@ static void MsgGameSkillAim(Game&, const AimMsg& msg) {
 }
 GAME_PUSH(GAME_SKILL_AIM, MsgGameSkillAim)
 
-// Another player has released the button by which he aimed his running skill.
+// Another player has released the button by which he aimed his running skill. That can't cancel it any more.
 static void MsgGameSkillAimUp(Game&, const AimUpMsg& msg) {
   auto skill = SkillOfAnother(msg.SkillId);
   if (auto events = LocalEventManager::Instance(); events && skill)
@@ -63,7 +70,7 @@ static void MsgGameSkillAssistant(Game&, const GameSkillAssistantMsg& msg) {
   auto skill = GameObjectManager::Find<SkillScenario>(msg.SkillId);
   if (!skill) return;
   skill->mySkillEntity()->AssistantId = msg.AssistantId;
-  if (skill->myAssistant) skill->myAssistant->CreateObject();
+  if (skill->myAssistant) skill->myAssistant->CreateObject();  // looks up the object with that id
 }
 GAME_PUSH(GAME_SKILL_ASSISTANT, MsgGameSkillAssistant)
 
@@ -73,7 +80,7 @@ static void MsgSkillTriggerStart(Game&, const ClientSkillTriggerMsg& msg) {
   auto skill = GameObjectManager::Find<SkillScenario>(msg.SkillId);
   if (!skill) return;
   if (msg.HasPos) {
-    skill->SetPosition(msg.SkillPos);
+    skill->SetPosition(msg.SkillPos);  // It refuses a broken place itself, and so does SetRotation.
     skill->SetRotation(msg.SkillRot);
   }
   auto param = msg.CustomPos ? TriggerParams::Of({{"pos", msg.TriggerPos}, {"rot", msg.TriggerRot}}) : nullptr;

@@ -35,7 +35,7 @@ void SkillScenario::TryCreatePositionTarget() {
 
 // ---- the skill's course
 
-// Runs the skill's main effect, from the point at which the skill is by now.
+// Runs the skill's main effect. If the skill began some time ago, the effect leaves out as much of its beginning.
 void SkillScenario::Started() {
   if (!myEntity || !myEntity->Game()) return;
   if (!mySkillTarget && mySource) TryCreatePositionTarget();
@@ -135,8 +135,8 @@ Node* SPPositionTarget::DoCreateTarget(SkillScenario& skill) {
 
 static Quaternion LookLevel(const Vector3& dir) { return Quaternion::LookRotation({dir.x, 0, dir.z}); }
 
-// Puts the point to its place: beside the source, beside the skill's target or, without one, beside where the skill
-// aims.
+// Puts the point to its place, which lies by myOffset beside the source or the skill's target. A skill that has no
+// target yet gives the place at which it aims.
 void SPPositionTarget::DoUpdatePos() {
   auto& skill = *mySkillScenario;
   auto& source = skill.mySource;
@@ -147,9 +147,10 @@ void SPPositionTarget::DoUpdatePos() {
     base = from;
   else if (target)
     base = target->Position();
-  Quaternion aim = !target || target == source ? source->Rotation() : LookLevel(target->Position() - from);
-
+  Quaternion aim = source->Rotation();
+  if (target && target != source) aim = LookLevel(target->Position() - from);
   myTargetPos = base + aim * myOffset;
+
   Vector3 toTarget = myTargetPos - from;
   // If something stands in the way, the point lies before it.
   if (auto hit = Physics::Raycast({from, toTarget.Normalized()}, toTarget.Length(), Layers::Mask({"Default"})))

@@ -29,15 +29,17 @@ void GameGridTerrain::Apply() {
         {Lifetime.CurrentOwner(), [this](const Set<int32_t>& grids) { OnVisualFieldOut(grids); }});
   }
 
-  // Cells that the server has sent already stay as they are.
-  auto stage = [this](const List<int32_t>& grids, const List<int32_t>& classIds) {
+  // The server has sent some cells already, and these stay as they are. The map's cells come next, and those of the
+  // mode fill what is still free.
+  auto addMissing = [this](const List<int32_t>& grids, const List<int32_t>& classIds) {
     for (size_t i = 0; i < std::min(grids.size(), classIds.size()); ++i)
       if (!myGridTerrainDict.contains(grids[i])) myGridTerrainDict[grids[i]] = classIds[i];
   };
-  stage(Info->GridTerrainPoses, Info->GridTerrainIds);  // cells of the map, and below those of the mode
-  stage(Info->GridTerrainConfigGrids, Info->GridTerrainConfigIds);
-  auto staged = std::exchange(myGridTerrainDict, {});
-  for (auto& [grid, classId] : staged) CreateGridTerrainEntity(grid, classId);
+  addMissing(Info->GridTerrainPoses, Info->GridTerrainIds);
+  addMissing(Info->GridTerrainConfigGrids, Info->GridTerrainConfigIds);
+
+  auto cells = std::exchange(myGridTerrainDict, {});
+  for (auto& [grid, classId] : cells) CreateGridTerrainEntity(grid, classId);
   myApplied = true;
 }
 
@@ -81,7 +83,7 @@ void GameGridTerrain::ClearGrid(const List<int32_t>& grids) {
   for (int32_t grid : grids) ClearGrid(grid);
 }
 
-// Takes the terrain of a cell away.
+// Takes the terrain of a cell away. No event tells of that: when the server clears a cell, nobody hides there any more.
 void GameGridTerrain::ClearGrid(int32_t grid) {
   auto entity = GetTerrain(grid);
   if (!entity) return;
@@ -102,10 +104,13 @@ Ref<GridTerrainEntity> GameGridTerrain::CreateGridTerrainEntity(int32_t grid, in
   if (!entity) return nullptr;
   entity->Bind(*this, grid);
   GridTerrainDict[grid] = entity;
-  // Cells that the visual field watches get their object only when they come into view.
-  if (myVisualSystemIndex <= 0 || !entity->Info->ByVisual ||
-      VisualFieldManager::Instance()->AddVisualObj(myVisualSystemIndex, Grid2Vector(grid), grid))
-    CreateGridTerrainObject(*entity);
+
+  // On large maps the visual field watches some cells. These get their object only when they come into view.
+  bool isInView = true;
+  if (myVisualSystemIndex > 0 && entity->Info->ByVisual)
+    isInView = VisualFieldManager::Instance()->AddVisualObj(myVisualSystemIndex, Grid2Vector(grid), grid);
+  if (isInView) CreateGridTerrainObject(*entity);
+
   entity->Start();
   return entity;
 }

@@ -93,7 +93,7 @@ void GrassLooks::SetState(const Character& entity, GrassState state, Color rim) 
   if (look.state == state) return;
   look.state = state;
 
-  if (myStyle == Patch) character->FireFadeUpdated(state);
+  if (myStyle == Patch) character->FireFadeUpdated(state);  // Effects that hang on him fade, too, but not in cells.
   character->SetVisible(state != GrassState::Hide, VisibleFlag::FADE);
   if (state != GrassState::Hide) SetFaded(*character, state == GrassState::Fade, rim);
   if (auto& weapon = character->myEquipAgent->myWeapon) SetState(*weapon, state, rim);
@@ -107,34 +107,43 @@ void GrassLooks::SetState(Weapon& weapon, GrassState state, Color rim) {
   };
   if (state != GrassState::Show && weapon.myOwner && RunsSkill(*weapon.myOwner, showsIt)) {
     weapon.SetVisible(true, kHiddenWithOwner);
-    // In patches the weapon keeps the look that it has. In cells, a half-hidden weapon is drawn as usual again.
-    if (myStyle == Patch || state == GrassState::Hide) return;
+    // In cells, a weapon that would be half hidden is drawn as usual again. Any other one keeps the look that it has.
+    bool isHalfHiddenInCell = myStyle != Patch && state == GrassState::Fade;
+    if (!isHalfHiddenInCell) return;
     state = GrassState::Show;
   }
-  if (state == GrassState::Hide && myStyle != Patch) return;  // a weapon in a hidden owner's hand is hidden with him
-  weapon.SetVisible(state != GrassState::Hide, VisibleFlag::FADE);
-  if (state != GrassState::Hide) SetFaded(weapon, state == GrassState::Fade, rim);
+
+  if (state == GrassState::Hide) {
+    // In cells this isn't needed: a weapon in the hand is hidden with its owner (WeaponArmedAction).
+    if (myStyle == Patch) weapon.SetVisible(false, VisibleFlag::FADE);
+    return;
+  }
+  weapon.SetVisible(true, VisibleFlag::FADE);
+  SetFaded(weapon, state == GrassState::Fade, rim);
 }
 
 // Draws an object as half hidden or, without `faded`, as usual again. What is half hidden has a rim of that colour; in
 // tinted cells it has an effect instead, which runs until its handle is erased from myEffectColorDict.
 void GrassLooks::SetFaded(MyGameObject& object, bool faded, Color rim) {
-  int32_t id = object.myEntity->Id;
-  if (myStyle != TintedCell) {
-    auto grass = GrassManager::Instance();
-    if (!grass) return;
-    for (auto& renderer : object.myRenderers) {
-      if (faded)
-        grass->CreateFade(renderer, rim);
-      else
-        grass->DestroyFade(renderer);
+  if (myStyle == TintedCell) {
+    int32_t id = object.myEntity->Id;
+    if (!faded) {
+      myEffectColorDict.erase(id);
+    } else if (!myEffectColorDict[id]) {
+      auto tint = TriggerManager::ExecuteGlobal(&TriggerManager::myGlobalGridGrassEffectTrigger, /*source=*/object.node,
+                                                /*target=*/object.node);
+      myEffectColorDict[id] = tint;
     }
-  } else if (!faded) {
-    myEffectColorDict.erase(id);
-  } else if (!myEffectColorDict[id]) {
-    auto tint = TriggerManager::ExecuteGlobal(&TriggerManager::myGlobalGridGrassEffectTrigger, /*source=*/object.node,
-                                              /*target=*/object.node);
-    myEffectColorDict[id] = tint;
+    return;
+  }
+
+  auto grass = GrassManager::Instance();
+  if (!grass) return;
+  for (auto& renderer : object.myRenderers) {
+    if (faded)
+      grass->CreateFade(renderer, rim);
+    else
+      grass->DestroyFade(renderer);
   }
 }
 
@@ -170,7 +179,8 @@ void GrassLooks::OnSkillEnd(MyCharacter& character, BaseAction& action) {
   SetCulling(character, Animator::Culling::CullUpdateTransforms);
   if (auto& weapon = character.myEquipAgent->myWeapon) {
     SetState(*weapon, GetState(*entity), myLooks[entity->Id].rim);
-    weapon->SetVisible(character.GetVisibleFlag(VisibleFlag::FADE), kHiddenWithOwner);
+    bool isOwnerSeen = character.GetVisibleFlag(VisibleFlag::FADE);  // The grass doesn't hide him.
+    weapon->SetVisible(isOwnerSeen, kHiddenWithOwner);
   }
 }
 
@@ -180,7 +190,8 @@ void GrassLooks::OnTmpBody(MyCharacter& character) {
   if (look.state == GrassState::Hide)
     for (auto& renderer : character.myBodyAgent->myTmpBody->SkinnedRenderers) renderer->SetEnabled(false);
   if (look.state != GrassState::Fade) return;
-  // The new body has renderers of its own, which must look half hidden, too.
+  // The new body has renderers of its own, which must look half hidden, too. The effect of a tinted cell has to begin
+  // anew for that, so the old one ends first.
   SetFaded(character, /*faded=*/false, look.rim);
   SetFaded(character, /*faded=*/true, look.rim);
 }
@@ -242,6 +253,7 @@ void GrassManager::Leave(const Character& entity, const Weak<Grass>& grass) {
 // spectator sees everybody.
 void GrassManager::UpdateGrassState(const Character& entity) {
   bool watching = MeManager::Instance()->IsObserve;
+  // In patches friends have this rim, unless the player is a spectator. Everywhere else theirs is myFriendColor.
   myFadeColor = IsFriend(entity) && !watching ? FadeObject::FriendColor : GetFactionColor(entity->Faction);
   SetState(entity, watching || HasMeFaction(PatchesOf(entity)) ? GrassState::Fade : GrassState::Hide);
 }

@@ -86,7 +86,7 @@ void GridTerrainGrassAshEntity::Refresh() {
 void GridTerrainGrassEntity::Start() {
   GridTerrainEntity::Start();
   if (auto grass = GrassObject()) {
-    // The object may still show how the cell's grass before has burnt.
+    // When ash has grown back into grass, the cell has kept its object, which may still look burnt.
     if (grass->myState != BurnState::Grass) grass->ResetState();
     grass->Show();
   }
@@ -100,7 +100,8 @@ void GridTerrainGrassEntity::OnDestroy() {
   for (auto& character : List(CharacterList)) Leave(character);
 }
 
-// A character steps into this cell.
+// A character hides in this cell from now on: he has come here, or grass has grown where he stands. He has left the
+// cell before, as nobody hides in two.
 void GridTerrainGrassEntity::Enter(const Character& character) {
   if (!CharacterList.contains(character)) CharacterList.push_back(character);
   SpreadView(*character);
@@ -108,7 +109,7 @@ void GridTerrainGrassEntity::Enter(const Character& character) {
   myLooks.Watch(character);
 }
 
-// A character steps out of this cell. From here he no longer sees into any grass.
+// A character no longer hides in this cell. From here he doesn't see into any grass any more.
 void GridTerrainGrassEntity::Leave(const Character& character) {
   if (!CharacterList.Remove(character)) return;
   ClearState(character->Id);

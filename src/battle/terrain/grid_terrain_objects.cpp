@@ -16,7 +16,7 @@ REGISTER_COMPONENT(MyGridTerrainObject)
 REGISTER_COMPONENT(GameGridTerrainObjectManager)
 REGISTER_COMPONENT(GridTerrainGrassManager)
 
-// The template says all about the other kinds.
+// Objects of terrain other than grass do nothing by themselves. Their templates hold all that is seen.
 #define PLAIN_TERRAIN(Kind)           \
   class Kind : public MyGridTerrain { \
    public:                            \
@@ -202,7 +202,7 @@ Weak<MyGridTerrain> GameGridTerrainObjectManager::InstantiateGridTerrainObject(i
   if (auto placed = Placed(GridList, GridTerrainObjectList, grid)) return placed;
   if (auto there = myGridTerrainDict.Get(grid)) {
     auto info = there->GetInfo();
-    // Some terrains show the object of another class, which `classId` then names (TerrainObjectClassId).
+    // The object serves if it is of this class, or if its class is shown by objects of this one.
     if (there->myClassId == classId || (info && info->TerrainObjectClassId == classId)) return there;
     LogUtils::Error(
         "GameGridTerrainObjectManager --- InstantiateGridTerrainObject --- exist invalid terrain {} ({}) which should "
@@ -330,7 +330,8 @@ void GridTerrainGrassManager::MainCharacter_OnActionEnd(Node*, BaseAction& actio
 
 // Lets the things in the grass show their idle effect, once the player's character has appeared.
 Routine GridTerrainGrassManager::DelayCheckAppear() {
-  // The character may only begin to appear within this time. This routine is run again when he has appeared.
+  // The character may begin to appear within this second. Then nothing is done now, as MainCharacter_OnActionEnd runs
+  // this routine again when he has appeared.
   co_await Seconds(1);
   auto me = MeManager::MainCharacter();
   if (myShowGrassIdle || !me || me->myActionAgent->IsCurrentActionType(MyActionType::AppearAnimation)) co_return;
@@ -347,6 +348,7 @@ void GridTerrainGrassManager::UpdateCell(int32_t grid) {
 void GridTerrainGrassManager::UpdateIdle(const Idle& idle) const {
   auto* loose = dynamic_cast<LooseObject*>(idle.object.get());
   if (!loose || !myShowGrassIdle) return;
+  // In grass of the type GrassNoFade things show no idle effect.
   bool inGrass = MainTerrain()->GetTerrainType(idle.grid) == GridTerrainType::Grass;
   if (inGrass)
     loose->DoGrassIdleEffect();

@@ -19,8 +19,8 @@ class MyGridTerrain : public Component {
   int32_t myClassId = 0;   // class id of the terrain; objects that stand in a scene name it in the template
 
   Ptr<const GridTerrainInfo> GetInfo() const;
-  virtual void LoadObject(int32_t /*grid*/) {}
-  virtual void Reset() {}  // called before the object goes into the pool
+  virtual void LoadObject(int32_t /*grid*/) {}  // called when the object, new or not, has been given to this cell
+  virtual void Reset() {}                       // called before the object goes into the pool
   virtual void Reuse() {}
   virtual void CloseShadow() {}
   virtual void OpenShadow() {}

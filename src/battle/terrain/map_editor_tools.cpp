@@ -110,7 +110,8 @@ void AutoSpawnGroup::Generate() {
   for (auto* rectangle : node->GetAll<AutoSpawnPos>()) rectangle->Generate();
 }
 
-// Scatters places over an area, with free space around each. Absent if the area doesn't lie within the group.
+// Scatters places over an area, with free space around each. Absent if the density is 0, or if the area doesn't lie
+// within the group, whose last row and column always stay free.
 List<Vector3> AutoSpawnGroup::Random(const Area& area) {
   auto [x, y] = area.first;
   if (x < 0 || y < 0 || x + area.width >= myWidth || y + area.height >= myHeight || area.density == 0) return Absent;

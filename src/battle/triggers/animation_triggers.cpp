@@ -161,12 +161,13 @@ void AnimationTrigger::OnTriggerStart() {
 
   run.animator->Step(0);                       // applies the new state in this frame already
   if (!myAutoDestroy || !IsRunning()) return;  // What the new state starts by itself may have ended this effect.
-  After(myOverrideAnimLength >= 0 ? myOverrideAnimLength
-                                  : LengthOf(*run.animator, state, myLayer, myTransitionTime) / SpeedScale(),
-        [this] {
-          run.finished = true;
-          EndAndDestroy();
-        });
+
+  float time = myOverrideAnimLength;  // The template means these seconds as they are, at any speed.
+  if (time < 0) time = LengthOf(*run.animator, state, myLayer, myTransitionTime) / SpeedScale();
+  After(time, [this] {
+    run.finished = true;
+    EndAndDestroy();
+  });
 }
 
 void AnimationTrigger::OnTriggerEnd() {
@@ -377,7 +378,8 @@ void CharacterDoExtraAnimationEndTrigger::OnTriggerStart() {
 
 // ---- "behaviours" of a state
 
-// An effect that begins with the state, and ends when that is left at any other point than its end.
+// An effect that begins with the state. It ends when the animator leaves the state, unless that is exactly at the
+// state's end.
 struct TriggerStateMachineBehaviour : StateBehaviour {
   Weak<Node> myTriggerPrefab;
   TriggerRun myTrigger;
@@ -396,8 +398,8 @@ void TriggerStateMachineBehaviour::OnStateEnter(Animator& animator, const Animat
 }
 
 void TriggerStateMachineBehaviour::OnStateExit(Animator&, const Animator::StateInfo& state, int) {
-  bool playedToItsEnd = state.normalizedTime == 1;
-  if (!playedToItsEnd) myTrigger.End();
+  bool isExactlyAtEnd = state.normalizedTime == 1;
+  if (!isExactlyAtEnd) myTrigger.End();
 }
 
 // Switches the animator off as soon as it comes to this state.

@@ -324,7 +324,7 @@ void AttachObjectTrigger::EachFrame() {
 }
 
 // Stretches the object to the reach of the skill or, without myUseAttackRangeScale, as far as the next wall. A range
-// holds width, height and length.
+// holds width, height and length. For a skill all three are factors; for a wall the length is in world units.
 void AttachObjectTrigger::UpdateRange() {
   auto& adjuster = *run.rangeAdjuster;
   if (myUseAttackRangeScale) {
@@ -488,7 +488,8 @@ void AttachObjectAroundTrigger::OnTriggerStart() {
   run.grows = true;
 }
 
-// Places the copies evenly on an arc of `range` degrees. `bothEnds`: new copies are added at both ends in turn.
+// Places the copies evenly on an arc of `range` degrees, from end to end: at 360 the last one stands where the first
+// one does. `bothEnds`: new copies are added at both ends in turn.
 void AttachObjectAroundTrigger::Spread(int32_t count, float range, bool bothEnds) {
   for (int32_t added = 0; run.copies.Count() < count; ++added) {
     if (myPoolList.empty()) myPoolList.push_back(myPrefab->Copy(node));

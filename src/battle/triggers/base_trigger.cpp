@@ -38,7 +38,7 @@ void TriggerInfo::OnTriggerResetBase() {
   mySpeedScale = 1;
   myEnd = false;
   myEndImmediate = false;
-  _myEndBySource = false;
+  _myEndBySource = false;  // Triggers that want it call EndBySource() at each start.
   preActive = true;
   for (auto* trigger : myTriggers) Guard([&] { trigger->OnTriggerResetBase(); });
 }
@@ -93,7 +93,8 @@ void TriggerInfo::EachFrame() {
   }
 }
 
-// Starts the run again. It keeps its number, so that whoever holds it can still end it.
+// Starts the run again, but no longer as the child of another effect. It keeps its number, so that whoever holds it can
+// still end it.
 void TriggerInfo::Replay() {
   // Set first, as the triggers may ask for both while they end.
   myEnd = true;

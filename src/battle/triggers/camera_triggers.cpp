@@ -40,7 +40,8 @@ struct CameraDistTrigger : CameraSettingTrigger {
 };
 REGISTER_COMPONENT(CameraDistTrigger)
 
-// Gives the camera to this effect alone. All kinds of this base count as one: a new one ends the one before.
+// Gives the camera to this effect alone. All kinds of this base take it under the name of CameraDistTrigger, so that a
+// new one ends the one before, whichever kind that is.
 void CameraSettingTrigger::TakeCamera(CameraSetting start, CameraSetting target, float fadeinTime) {
   // This is asked first: the effect before takes its own setting back when it ends, and the camera would jump.
   CameraSetting inForce = MatchCamera()->GetCurrentSetting();
@@ -139,12 +140,14 @@ void CameraFollowTrigger::EachFrame() {
   LeaveAtMatchEnd();
   if (!run.holds || !KeepRunningIf(bool(mySource()))) return;
   CameraSetting target = run.target;
-  if (float scale = mySource()->Scale().x; ScaleDistBySource) {
+  if (ScaleDistBySource) {
+    float scale = mySource()->Scale().x;
     target.offset = target.offset * scale;
     target.dist *= scale;
   }
   if (myRotateOffsetByYaw) target.offset = Quaternion::Euler(0, target.yaw, 0) * target.offset;
-  MatchCamera()->myTempSetting = run.current = Blend(target);
+  run.current = Blend(target);
+  MatchCamera()->myTempSetting = run.current;
 }
 
 // The camera follows the source until the effect ends.
@@ -228,7 +231,7 @@ void CameraStaticTrigger::OnTriggerStart() {
   if (!KeepRunningIf(bool(MatchCamera()))) return;
   Node& source = *mySource();
   run = {Pose{source.Position(), source.Rotation(), source.LocalScale()}, source.Parent()};
-  // The camera can't follow what hangs on it: it looks at the source's old place.
+  // The camera can't follow what hangs on it. A stand-in takes the source's part, where the camera looks now.
   if (MatchCamera()->myFollow == &source) {
     run.standIn = new Node("CameraStandIn");
     run.standIn->SetPosition(MatchCamera()->FollowObj()->Position());
@@ -247,7 +250,8 @@ void CameraStaticTrigger::OnTriggerEnd() {
     mySource()->SetRotation(run.source->rot);
     mySource()->SetLocalScale(run.source->scale);
   }
-  if (MatchCamera()) MatchCamera()->Observe({});  // follows the usual one again
+  // The camera follows the usual one again, even if it was another effect that had pointed it elsewhere.
+  if (MatchCamera()) MatchCamera()->Observe({});
 }
 
 // The camera stands still, and glides back while the effect fades out.

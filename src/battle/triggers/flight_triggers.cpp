@@ -210,7 +210,7 @@ struct TrackAnimationTrigger : PositionTrigger {
   float TrackLength() const {
     return myStandardTrackLength != 0 ? myStandardTrackLength : Const::STANDARD_TRACK_LENGTH;
   }
-  float UpdateTrackPosAndRot(bool endOnSource, float distanceScale);  // returns the distance between start and end
+  float UpdateTrackPosAndRot(bool endOnSource, float distanceScale);
   void UpdateTransform(float time);
   TRIGGER(TrackAnimationTrigger, PositionTrigger, myBoneName, myOffset, myTargetOnTriggerTarget, myTargetBoneName,
           myTargetOffset, myAnimationName, myStandardTrackLength, myEnableTrackScale, myTrackScaleY, myTrackScaleX,
@@ -237,11 +237,12 @@ void TrackAnimationTrigger::OnTriggerStart() {
   if (myHideWhileSourceInvisible && endParent) run.watched = endParent->GetAbove<MyGameObject>();
   if (run.watched) TriggerKit::RelayVisible(*this, *run.watched);
 
-  UpdateTransform(0);
+  UpdateTransform(0);  // If the effect has started too late, EachFrame makes up for it.
   FirePositionSet();
 }
 
-// Lays the recorded track from the start bone to the target bone, or by `distanceScale` farther. Returns the distance.
+// Lays the recorded track from the start bone towards the target bone, over `distanceScale` times the way between them.
+// Returns the length of that.
 float TrackAnimationTrigger::UpdateTrackPosAndRot(bool endOnSource, float distanceScale) {
   Pose start = PoseOnBone(*this, /*onSource=*/true, myBoneName);
   Vector3 from = TriggerKit::OffsetPosition(start, myOffset);
@@ -454,8 +455,8 @@ void MultiTargetPosTrigger::StartOne(const SkillEntity& skill) {
 struct LinkBase : PositionTrigger {
   Text myStartBone, myEndBone;
   Vector3 myStartOffset, myEndOffset;
-  // World units by which the link is made longer. The first one also moves its beginning by as much towards the end,
-  // which is odd but meant so.
+  // World units by which the link is made longer. The first one also moves its beginning by as much towards the end. So
+  // a link that begins 1 unit after its start, and reaches just to its end, has 1 and -2 here.
   float myStartLengthOffset = 0, myEndLengthOffset = 0;
   float myOriginalLinkLength = 10;  // length of the link's model along z, in world units
   struct {
@@ -583,7 +584,7 @@ void CrossMapTrigger::OnTriggerStart() {
     marks->AddPoint(*myMiniMapPointPrefeb, *run.object);
 }
 
-// The object is over the place of the source after FlyTime, and flies on beyond it.
+// The object is over the place of the source after FlyTime, and flies on until another trigger ends the effect.
 void CrossMapTrigger::EachFrame() {
   if (!run.object) return;
   run.elapsed += DeltaTime();

@@ -31,8 +31,13 @@ void AttachNameUI::Init(MyCharacter& character) {
   mySubscriptions.Clear();
   mySubscriptions.Add(character.OnDie, this, [this] { myText->SetEnabled(false); });
   mySubscriptions.Add(character.OnRelive, this, &AttachNameUI::SetTextEnable);
-  mySubscriptions.Add(character.OnAIStateUpdated, this, [this](MyCharacter*, bool isAI) { UpdateText(isAI); });
+  mySubscriptions.Add(character.OnAIStateUpdated, this, [this](MyCharacter*, bool isAI) {
+    UpdateText(isAI);
+    UpdateColor();  // measures the new text, too
+  });
+  // The player has another character now, so this one may have become his own, a friend or an enemy.
   mySubscriptions.Add(MeManager::Instance()->OnCharacterUpdated, this, &AttachNameUI::UpdateColor);
+
   auto& entity = *character.myCharacterEntity();
   UpdateText(entity.IsAI);
   UpdateColor();
@@ -46,12 +51,16 @@ void AttachNameUI::Init(MyCharacter& character) {
     mySubscriptions.Add(game.OnGameStart, this, &AttachNameUI::SetTextEnable);
   }
   if (character.myActionAgent->IsCurrentDie()) myText->SetEnabled(false);
-  if (auto all = node->GetAbove<NamesApart>()) all->Add(*this);
+  if (auto namesApart = node->GetAbove<NamesApart>()) namesApart->Add(*this);
 }
 
 void AttachNameUI::UpdateText(bool isAI) {
   auto entity = myCharacter->myCharacterEntity();
-  if (!entity->IsPlayer && !entity->IsRobot) return void(myText->text = LanguageManager::TextOrItself(entity->Name));
+  if (!entity->IsPlayer && !entity->IsRobot) {
+    myText->text = LanguageManager::TextOrItself(entity->Name);  // The name of a monster is the key of a text.
+    return;
+  }
+
   // The game's staff also see who is a robot, who is staff, and whom the server steers for the moment.
   Text tag;
   if (Me().IsGM && entity != MeManager::MainCharacterEntity()) {
@@ -59,7 +68,7 @@ void AttachNameUI::UpdateText(bool isAI) {
     if (!entity->IsRobot && entity->IsGM) tag += LanguageManager::GetText("character_name_gm");
     if (!entity->IsRobot && isAI) tag += LanguageManager::GetText("character_name_ai");
   }
-  myText->markup = !tag.empty();
+  myText->markup = !tag.empty();  // Players' names are safe for markup: they were cleaned when the match received them.
   myText->text = tag.empty() ? entity->Name : Text(UIUtils::ColorText({0, 1, 0, 1}, tag) + entity->Name);
 }
 
@@ -120,7 +129,8 @@ void ShownByRelation::ShowPart() {
 
 void AttachNameUIC4::Init(MyCharacter& character) {
   AttachNameUI::Init(character);
-  ExchangeRoleHandler();
+  ExchangeRoleHandler();  // shows the sign of the present side
+
   // The sign stands to the left of the name.
   constexpr float kGap = 20;
   float width = UGUIText::CalculatePrintedSize(*myText).x + myIcon->node->rect->Width();
@@ -132,6 +142,7 @@ void AttachNameUIC4::Init(MyCharacter& character) {
                       &AttachNameUIC4::ExchangeRoleHandler);
 }
 
+// The factions take turns in setting and defusing the bomb, so the sign changes with each exchange.
 void AttachNameUIC4::ExchangeRoleHandler() {
   auto role = MeManager::MainGame().To<GameTeamC4>().GetRoleType(myCharacter->GetFaction());
   myIcon->sprite = role == RoleType::CT ? myCTSprite : myTSprite;
@@ -140,17 +151,17 @@ void AttachNameUIC4::ExchangeRoleHandler() {
 // ---- levels, titles and icons
 
 void AttachLevelUI::Init(MyCharacter& character) {
+  // Levels count from 0 here, and from 1 on the screen.
+  auto showLevel = [this](const CharacterEntity& owner) { ShowNumber(myText, int64_t{owner.Level} + 1); };
   auto& entity = *character.myCharacterEntity();
   mySubscriptions.Clear();
-  mySubscriptions.Add(entity.OnLevelUpdated, this,
-                      [this](CharacterEntity& grown, int32_t) { ShowNumber(myText, int64_t{grown.Level} + 1); });
+  mySubscriptions.Add(entity.OnLevelUpdated, this, [showLevel](CharacterEntity& grown, int32_t) { showLevel(grown); });
   mySubscriptions.Add(character.OnDie, this, [this] { myObj->SetActive(false); });
   mySubscriptions.Add(character.OnRelive, this, [this] { myObj->SetActive(true); });
   // Others have no energy bar below their name, so their level has another place.
   if (entity.PlayerID != Me().Id && entity.PlayerID != MeManager::MainObservePlayerId())
     myObj->SetLocalPosition(myObj->LocalPosition() + myOffset);
-  // Levels count from 0 here, and from 1 on the screen.
-  ShowNumber(myText, int64_t{entity.Level} + 1);
+  showLevel(entity);
   myObj->SetActive(!character.myActionAgent->IsCurrentDie());
 }
 
@@ -201,7 +212,8 @@ void AttachBattleEffectUI::Started() {
 
 void AttachBattleEffectUI::ShowBattleEffect(bool revenge, bool killBig, int32_t killCount) {
   if (!IsActive()) return;
-  // The greatest praise counts: a revenge, then a strong rival, then the longest row of knock-outs.
+  // The greatest praise counts: a revenge, then a strong rival, then the longest row of knock-outs. What is no greater
+  // than the praise that waits already is dropped.
   int32_t priority = killCount;
   Weak<Node> effect = KillCountEffect->node;
   if (revenge) {
@@ -212,7 +224,7 @@ void AttachBattleEffectUI::ShowBattleEffect(bool revenge, bool killBig, int32_t 
     effect = KillBigEffect;
   }
 
-  // What is no greater than the praise that waits already is dropped.
+  // A revenge also wins over a row that is longer than MaxKillCount, though that has a higher number.
   if (revenge || priority > Priority) {
     Priority = priority;
     myEffect = effect;

@@ -47,14 +47,19 @@ void AttachToObjUI::UpdatePosition() {
 }
 
 void StaysAtHead::EachFrame() {
-  constexpr float kUprightInPlay = 0.643f;  // how long an upright line of length 1 looks in play, from 50 degrees above
-  constexpr float kMiddle = 1.1f;  // the height of the middle of a hero, whose round body looks alike from anywhere
   if (!Camera::Main()) return;
   if (!myHeight) myHeight = myAttach->myOffset.y;
+
+  // How long an upright line of length 1 looks on the screen: in play, where the camera looks down by 50 degrees, and
+  // now.
+  constexpr float kLengthInPlay = 0.643f;
   float down = Camera::Main()->node->Forward().y;
-  float upright = std::sqrt(std::max(0.f, 1 - down * down));
-  float share = kUprightInPlay / std::max(upright, kUprightInPlay);  // 1 in play
-  myAttach->myOffset.y = kMiddle + (*myHeight - kMiddle) * share;
+  float lengthNow = std::sqrt(std::max(0.f, 1 - down * down));
+  float share = kLengthInPlay / std::max(lengthNow, kLengthInPlay);  // 1 in play, less from the side
+
+  // A hero's body is round and looks alike from anywhere. So only what lies above its middle is shortened.
+  constexpr float kMiddleOfBody = 1.1f;  // height in units of the world
+  myAttach->myOffset.y = kMiddleOfBody + (*myHeight - kMiddleOfBody) * share;
 }
 
 void AttachToWorldPosUI::Started() { UpdateUI(); }
@@ -91,13 +96,16 @@ void AttachToCharacterUI::Init(MyCharacter& character) {
   auto& actions = *character.myActionAgent;
   mySubscriptions.Add(character.OnVisibleUpdated, this, &AttachToCharacterUI::UpdateVisible);
   mySubscriptions.Add(character.OnHideAttachUI, this, &AttachToCharacterUI::UpdateVisible);
+  // A character who leaves the match is seen for a while yet, but his name and bars are hidden by now, and stay so.
   mySubscriptions.Add(character.OnRemove, this, [this] { mySubscriptions.Clear(); });
   mySubscriptions.Add(actions.OnActionStart, this, [this](Node*, BaseAction& action) {
-    bool appears = action.myType() == MyActionType::AppearAnimation;
-    if (appears) myShowingTitle = false;  // The title of an earlier appearance goes at once.
+    if (action.myType() != MyActionType::AppearAnimation) return SetHideReason(action, /*running=*/true);
+    // A character who appears shows his title for some seconds, if he has one. That of an earlier appearance goes at
+    // once.
+    myShowingTitle = false;
     SetHideReason(action, /*running=*/true);
-    // A character who appears shows his title for some seconds, if he has one.
-    if (!appears || !myTitleNode || myTitleNode->Children().empty()) return;
+    bool hasTitle = myTitleNode && !myTitleNode->Children().empty();
+    if (!hasTitle) return;
     if (auto root = GameUIRoot::Instance()) Run(ieShowTitle, ShowTitle(root->myAttachTitleDelayTime));
   });
   mySubscriptions.Add(actions.OnActionEnd, this,
@@ -109,9 +117,10 @@ void AttachToCharacterUI::Init(MyCharacter& character) {
   // What began before these listeners were there.
   if (actions.IsCurrentDie()) FollowBody();
   for (auto& action : actions.Actions()) SetHideReason(*action, /*running=*/true);
-  // A shield's bar comes later than the name; if that is hidden below a roof, the bar is as well.
-  auto* first = GameUIRoot::Instance()->FindTopUI(character.myEntity->Id);
-  myRoofHide = first && first != this ? first->myRoofHide : RoofHideAction::HidesBarsOf(character);
+  // This may hold the bar of a shield, which comes later than the name. If a roof hides the name, it hides the bar,
+  // too.
+  auto* nameUI = GameUIRoot::Instance()->FindTopUI(character.myEntity->Id);
+  myRoofHide = nameUI && nameUI != this ? nameUI->myRoofHide : RoofHideAction::HidesBarsOf(character);
   UpdateVisible();
 }
 
@@ -159,10 +168,11 @@ void AttachToCharacterUI::UpdateVisible() {
   bool allowed = !myCharacter->IsHideAttachUI();
   // While one of these actions runs, or he is below a roof, not even his own player sees his name.
   bool away = myDisable || myAppear || myHide || myAimSkill || myRoofHide || mySkillTransfer || myAttachToOther;
+  // These hide a character from others only: his own player still sees the name.
   bool unseen = MeManager::MainCharacter() != myCharacter && (!myCharacter->Visible() || myCovered);
   if (myTitleNode) myTitleNode->SetActive(allowed && myShowingTitle);
   myMainNode->SetActive(allowed && !away && !myShowingTitle && !unseen);
-  if (myMainNode->IsActiveSelf()) myAttach->UpdatePosition();
+  if (myMainNode->IsActiveSelf()) myAttach->UpdatePosition();  // It may not have followed while it was hidden.
 }
 
 Routine AttachToCharacterUI::ShowTitle(float delayTime) {

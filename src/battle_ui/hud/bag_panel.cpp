@@ -83,6 +83,7 @@ void BagCellUI::Init(int32_t index, const Ref<BagCell>& cell) {
   mySubscriptions.Clear();
   StopRoutines();
   myIndex = index;
+  // All that lies in one cell is of the same kind, so the first thing stands for the others.
   auto first = cell && !cell->Entities.empty() ? MeManager::MainGame()->GetEntity(cell->Entities.front()) : nullptr;
   myClassId = first ? first->_ClassID : 0;
   myContent->SetActive(bool(first));
@@ -91,13 +92,14 @@ void BagCellUI::Init(int32_t index, const Ref<BagCell>& cell) {
 
   myImage->sprite = GameSprite(*first->Info());
   myCountText->text = cell->Entities.Count() > 1 ? ToText(cell->Entities.Count()) : Text("");
+  // Beside the number of things in the cell stands how often the first one can still be used, if it counts that.
   if (auto counted = GameObjectManager::Find<IBagAmountObject>(first->Id)) {
     ShowAmount(counted->GetAmount());
     mySubscriptions.Add(counted->OnAmountUpdated, this,
                         [this](IBagAmountObject* changed) { ShowAmount(changed->GetAmount()); });
   }
 
-  // The player sees what has come into the bag: it grows, shines, and is named for some seconds.
+  // The player sees what lies in the bag now: it grows, shines, and is named for some seconds.
   if (!IsActive()) return;
   myEffectScale->ResetToStart();
   myEffectScale->PlayForward();
@@ -122,7 +124,7 @@ void BagCellUI::MyBtn_OnDown(PointerEvent& press) {
 void BagCellUI::MyBtn_OnUp() {
   Unselected();
   if (!myBtn->IsDrag)
-    OperBagClick::DoOperation(myIndex);
+    OperBagClick::DoOperation(myIndex);  // The server refuses an empty cell, and the player isn't told of that.
   else if (myClassId != 0 && myBtn->myCancelSkillRegion->Canceled())
     OperBagDrop::DoOperation(myIndex);
 }

@@ -127,16 +127,18 @@ void BattleMsgPanel::Resume() {
   if (IsActive() && !myPaused && !myShowing.IsRunning()) Run(myShowing, ShowAll());
 }
 
-// Messages wait in the order in which they come. Only a common message with a priority goes before all others; it takes
-// the place of one with a lower priority, or is dropped itself.
+// Messages wait in the order in which they come, banners whatever their priority is. Only a common message with a
+// priority goes before all others. No more than one of these waits: the most important one, and of equal ones the
+// latest.
 void BattleMsgPanel::Queue(BattleMsg msg) {
   if (auto& game = MeManager::MainGame(); game && game->End) return;  // Only the outcome counts now.
-  if (myMsgType != BattleMsgType::Common || msg.Priority < 1 || myMsgList.empty()) {
+  bool goesFirst = myMsgType == BattleMsgType::Common && msg.Priority >= 1;
+  if (!goesFirst || myMsgList.empty())
     myMsgList.push_back(std::move(msg));
-  } else if (msg.Priority >= myMsgList.front().Priority) {
-    if (myMsgList.front().Priority != 0) myMsgList.pop_front();
+  else if (myMsgList.front().Priority == 0)
     myMsgList.push_front(std::move(msg));
-  }
+  else if (msg.Priority >= myMsgList.front().Priority)
+    myMsgList.front() = std::move(msg);
   Resume();
 }
 

@@ -89,8 +89,8 @@ static Text WithLine(Text lines, const Text& line) {
 
 void BubbleDialogManager::PopupTextDialog(const Text& text, Node& obj, bool single, float disappearTime) {
   auto* present = GetDialog(obj);
+  // A bubble with other content than a text doesn't count: a new one takes its place.
   auto bubble = present ? present->Get<AttachExpMessageUI>() : nullptr;
-  // If `single`, the text replaces what the bubble says; else it becomes a further line.
   Text message = bubble && !single ? WithLine(bubble->Message(), text) : text;
   if (!bubble) bubble = InstantiateDialog(myDialogDict, *myTextDialogPrefab, obj).Get<AttachExpMessageUI>();
   bubble->myDelayDestroyTime = disappearTime;
@@ -236,30 +236,32 @@ void KeptInFreeArea::LateFrame() {
   if (!freeArea || !freeArea->rect) return;
   node->SetLocalPosition(myRestPosition);
 
-  // In the coordinates of the free area. A bubble that is too large for it is left where it is.
+  // All of this is in the coordinates of the free area.
   auto corners = node->rect->WorldCorners();
-  Vector3 low = freeArea->ToLocal(corners[0]);
-  Vector3 high = freeArea->ToLocal(corners[2]);
+  Vector3 bottomLeft = freeArea->ToLocal(corners[0]);
+  Vector3 topRight = freeArea->ToLocal(corners[2]);
   Rect area = freeArea->rect->Area();
+  // How far the stretch from..to must move to lie within min..max. One that is too long for that stays where it is.
   auto shiftInto = [](float from, float to, float min, float max) {
     return to - from > max - min ? 0 : std::clamp(0.f, min - from, max - to);
   };
-  Vector3 shift{shiftInto(low.x, high.x, area.x, area.x + area.width),
-                shiftInto(low.y, high.y, area.y, area.y + area.height), 0};
+  Vector3 shift{shiftInto(bottomLeft.x, topRight.x, area.x, area.x + area.width),
+                shiftInto(bottomLeft.y, topRight.y, area.y, area.y + area.height), 0};
 
+  // A bubble that covers the hint beside a button goes above it.
   for (auto* hint : AttachBtnMessageUI::AllShown()) {
     constexpr float kRoomForTail = 16;
     auto hintCorners = hint->Background().rect->WorldCorners();
-    Vector3 hintLow = freeArea->ToLocal(hintCorners[0]);
-    Vector3 hintHigh = freeArea->ToLocal(hintCorners[2]);
-    Vector3 from = low + shift;
-    Vector3 to = high + shift;
-    bool isBeside = to.x < hintLow.x || from.x > hintHigh.x;
-    bool isAboveOrBelow = to.y < hintLow.y || from.y > hintHigh.y + kRoomForTail;
-    if (!isBeside && !isAboveOrBelow) shift.y += hintHigh.y + kRoomForTail - from.y;
+    Vector3 hintBottomLeft = freeArea->ToLocal(hintCorners[0]);
+    Vector3 hintTopRight = freeArea->ToLocal(hintCorners[2]);
+    float lowestFreeY = hintTopRight.y + kRoomForTail;
+    bool isBeside = topRight.x + shift.x < hintBottomLeft.x || bottomLeft.x + shift.x > hintTopRight.x;
+    bool isBelow = topRight.y + shift.y < hintBottomLeft.y;
+    if (!isBeside && !isBelow) shift.y = std::max(shift.y, lowestFreeY - bottomLeft.y);
   }
   node->SetPosition(node->Position() + freeArea->ToWorld(shift) - freeArea->ToWorld({}));
 
+  // The tail moves back by as much as the bubble was shifted, now in the bubble's own coordinates.
   if (!myTail) return;
   constexpr float kTailMargin = 26;  // from the middle of the tail to the round corner of the background
   float reach = std::max(0.f, node->rect->Width() / 2 - kTailMargin);
@@ -272,7 +274,7 @@ void KeptInFreeArea::LateFrame() {
 void BubbleDialog::Init(Node& content, Node& attachObj, bool instantiate) {
   // The bubble takes the given node itself, or a copy of it if `instantiate`.
   auto* shown = instantiate ? UIUtils::Instantiate(content, *mySlot) : UIUtils::Attach(content, *mySlot);
-  myFreeSizeWrap->SetChild(shown->rect ? shown : nullptr);
+  myFreeSizeWrap->SetChild(shown->rect ? shown : nullptr);  // A node without a rectangle has no size to wrap.
   myFreeSizeWrap->Resize();
   myAttachUI->SetAttachObject(&attachObj);
   Run(PopIn());

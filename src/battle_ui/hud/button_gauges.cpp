@@ -40,7 +40,7 @@ void CDImage::Init(MyCharacter* character, int32_t index) {
   mySkillId = character ? character->GetSkill(index) : -1;
   auto skill = GameEntityManager::GetInfo<SkillInfo>(mySkillId);
   float cd = skill ? Formula::CD(character->GetBattlePropDict(), skill->Cd) : 0;
-  if (cd <= 0) return HandleOnCd(0);  // nothing to show
+  if (cd <= 0) return HandleOnCd(0);  // Such a skill is always ready.
   mySubscriptions.Add(character->OnCd, this, &CDImage::HandleOnCharacterCd);
   // A skill that is ready gets its whole cool-down here, too. EachFrame ends that at once and plays its effect, which
   // shows that the skill can be used.
@@ -63,7 +63,7 @@ void CDImage::HandleOnCd(float cd) {
   myCDBar->Init(myCd);
   Parts::Show(myCDBar, myCd > 0);
   ShowCanPressEffect(myCd == 0);
-  EachFrame();  // shows how much of it is over already
+  EachFrame();  // shows how much of it is over already; does nothing if none is running
 }
 
 void CDImage::ShowCanPressEffect(bool shown) { Parts::Show(myCanPressEffect, shown); }
@@ -88,6 +88,7 @@ void BulletUIMsg::Init(Weapon* weapon) {
 
   mySubscriptions.Add(myWeapon->BulletChangedEvent, this, &BulletUIMsg::UpdateBullet);
   mySubscriptions.Add(myWeapon->WeaponArmedEvent, this, &BulletUIMsg::UpdateBullet);
+  // While the gun fires, no event tells of each bullet.
   mySubscriptions.Add(myWeapon->SkillStartEvent, this, [this] {
     if (IsActive()) Run(myPoll, Poll());
   });
@@ -114,8 +115,8 @@ void BulletUIMsg::UpdateBullet() {
   // Bullets and clips are told as parts of the whole: the client gets a fraction, and reckons how many that are.
   int32_t maxBullets = Formula::MAX_BULLET(info.Bullet, Formula::MergeKitProp(me->GetPropDict(), entity.KitPropDict));
   if (maxBullets < 1) return;
-  auto countOf = [](int32_t fraction, int32_t whole) {
-    return static_cast<int32_t>(Formula::Int2Float(fraction) * static_cast<float>(whole));
+  auto countOf = [](int32_t fraction, int32_t whole) {  // As a float, 84% of 75 would be less than 63.
+    return static_cast<int32_t>(int64_t{whole} * fraction / Formula::FLOAT_SCALE);
   };
   int32_t left = countOf(myWeapon->GetBullet(), maxBullets);
   myBulletText->text =

@@ -19,6 +19,7 @@ REGISTER_COMPONENT(ExtraAnimationHandler)
 
 bool IsEmoteUsable(int32_t collectionId) {
   if (!CollectionManager::GetCollectionInfo(collectionId)) return false;
+  // There is one entry at most: who gets an emote or toy again can use it longer.
   auto& me = Me();
   auto& entries = me.FindCollectionsById(collectionId);
   auto data = entries.empty() ? nullptr : me.GetCollectionData(entries.front());

@@ -78,12 +78,16 @@ void GameToyItem::Init(int32_t id, EmotionPanel& panel, bool nativeSize) {
     myCd = toy->CD;
     myCDBar->Init(myCd);
   }
-  if (!MyControlManager::Instance()) return myDragSkillBtn->SetEnabled(false);  // There is none outside of a match.
+  bool isInMatch = bool(MyControlManager::Instance());
+  if (!isInMatch) return myDragSkillBtn->SetEnabled(false);
+  ListenToDrags();
+  if (IsActive()) Enabled();  // It was called before the id was known, and did nothing.
+}
 
-  // In a match the toy can be aimed by a drag. MyControlManager turns the drag into a place on the ground, from
-  // OnBtnGameToyDown to OnBtnGameToyUp. A tap comes as HandleOnClick instead. While the toy cools down, drags do
-  // nothing. It may begin to do so during a drag, as the reply to an earlier use comes: the drag's aim ends all the
-  // same.
+// In a match the toy can be aimed by a drag. MyControlManager turns the drag into a place on the ground, from
+// OnBtnGameToyDown to OnBtnGameToyUp. A tap comes as HandleOnClick instead. While the toy cools down, drags do nothing.
+// It may begin to do so during a drag, as the reply to an earlier use comes: the drag's aim ends all the same.
+void GameToyItem::ListenToDrags() {
   myDragSkillBtn->OnDown.Add(this, [this](PointerEvent& e) {
     if (!IsCooling()) MyControlManager::Instance()->OnBtnGameToyDown(&e, mySkillId);
   });
@@ -103,8 +107,6 @@ void GameToyItem::Init(int32_t id, EmotionPanel& panel, bool nativeSize) {
     controls->OnBtnGameToyUp(&e, mySkillId);  // ends the aim
     if (auto indicators = IndicateManager::Instance()) indicators->HideIndicate();
   });
-
-  if (IsActive()) Enabled();  // It was called before the id was known, and did nothing.
 }
 
 void GameToyItem::HandleOnClick() {
@@ -128,14 +130,15 @@ bool GameToyItem::IsCooling() const {
 
 // Goes on as long as the wheel is open: the reply to an earlier use may come meanwhile.
 Routine GameToyItem::StartCD() {
-  auto recorder = MeManager::MainGame()->GameToyRecorder;
-  int32_t player = Me().Id;
-  for (; MeManager::MainGame(); co_await NextFrame()) {
+  while (MeManager::MainGame()) {
     bool cooling = IsCooling();
     myDragSkillBtn->interactable = !cooling;
     Parts::Show(myCDBar, cooling);
-    if (!cooling) continue;
-    myCDBar->SetValue(std::min(TimeManager::CalcTimeElapsed(recorder->GetLastUseToyTime(player, myId)) / myCd, 1.f));
+    if (cooling) {
+      int64_t lastUse = MeManager::MainGame()->GameToyRecorder->GetLastUseToyTime(Me().Id, myId);
+      myCDBar->SetValue(std::min(TimeManager::CalcTimeElapsed(lastUse) / myCd, 1.f));
+    }
+    co_await NextFrame();
   }
 }
 
@@ -160,6 +163,7 @@ void NewGameToyItem::RefreshUI() {
   myImage->color = usable ? myEnableColor : myDisableColor;
 }
 
+// Such a toy has no cool-down, so nothing is noted here. The server refuses it when the match allows no more of it.
 void NewGameToyItem::HandleOnClick() {
   if (MeManager::MainCharacter()) OperGameToy::DoOperation(myId, Ahead(AimSkillOf(myId)));
 }

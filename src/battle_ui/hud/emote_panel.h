@@ -51,6 +51,7 @@ class GameToyItem : public CommonEmojiItem {
  private:
   Text SpriteName() const override;
   void HandleOnClick() override;
+  void ListenToDrags();
   bool IsCooling() const;
   Routine StartCD();
   Weak<CDBarBase> myCDBar;

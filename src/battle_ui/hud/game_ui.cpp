@@ -46,7 +46,9 @@ void GameUI::Init() {
   auto& game = *MeManager::MainGame();
   if (game.End) return HandleOnGameComplete(GameCompleteManager::WinFaction);
   game.OnGameComplete.Add(this, &GameUI::HandleOnGameComplete);
-  if (!game.Info()->ReliveWhileDie) return;
+
+  bool returnsByHimself = game.Info()->ReliveWhileDie;  // else there is nothing to count down
+  if (!returnsByHimself) return;
   game.OnCharacterDie.Add(this, &GameUI::MeManager_MainGame_OnCharacterDie);
   MeRelivePanel::Resume();  // The player may come back into the match while his character is dead.
 }
@@ -61,14 +63,17 @@ void GameUI::MeManager_MainGame_OnCharacterDie(MyCharacter* character, SceneObje
 static void LookAtWinner(int32_t winFaction) {
   auto me = MeManager::MainCharacter();
   if (MeManager::Instance()->IsObserve || (me && !me->myActionAgent->IsCurrentDie())) return;
-  Weak<MyCharacter> nearest;
-  auto distanceTo = [&](const Weak<MyCharacter>& winner) {
-    return me ? Vector3::Distance(winner->node->Position(), me->node->Position()) : 0;
+
+  // A player without a character is as near to one winner as to another, and sees the first.
+  auto distanceTo = [&](const MyCharacter& winner) {
+    return me ? Vector3::Distance(winner.node->Position(), me->node->Position()) : 0;
   };
+  MyCharacter* nearest = nullptr;
   for (auto& character : MyGame::Instance()->myCharacters) {
-    Weak<MyCharacter> winner = character->Faction == winFaction ? character->ObjectAs<MyCharacter>().get() : nullptr;
+    if (character->Faction != winFaction) continue;
+    auto* winner = character->ObjectAs<MyCharacter>().get();
     if (!winner || !winner->Visible() || winner->myActionAgent->IsCurrentDie()) continue;
-    if (!nearest || distanceTo(winner) < distanceTo(nearest)) nearest = winner;
+    if (!nearest || distanceTo(*winner) < distanceTo(*nearest)) nearest = winner;
   }
   if (nearest) FollowCameraController::Instance()->Observe(nearest->node);
 }
@@ -86,7 +91,7 @@ static void ShowJoyAndGrief(int32_t winFaction) {
     if (!object || object->myActionAgent->IsCurrentDie()) continue;
     object->myAnimationController->CrossFade(character->Faction == winFaction ? "win" : "lose");
     object->myMoveAgent->Turn(towardsPlayer, kTurnSpeed);
-    object->HideAttachUI(&match, /*hide=*/true);
+    object->HideAttachUI(/*cookie=*/&match, /*hide=*/true);
   }
 }
 
@@ -147,7 +152,8 @@ void GameUIManager::ShowGameUI() {
 
 void GameUIManager::InstanceGameUI() {
   auto& name = MeManager::MainGame()->Info()->UI;
-  if (name.empty()) return;
+  if (name.empty()) return;  // The mode has no screen of its own.
+  // Its template may lie in either folder.
   auto prefab = ResourceManager::LoadPrefab("NewUI/" + name);
   if (!prefab) prefab = ResourceManager::LoadPrefab("UI/" + name);
   if (prefab) UIUtils::Instantiate(*prefab->Root(), *myGameUISlot, /*resize=*/true);

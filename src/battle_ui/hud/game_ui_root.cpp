@@ -229,8 +229,10 @@ void GameUIRoot::CreateUI(MyCharacter& character) {
   character.OnDamage.Add(this, &GameUIRoot::Character_OnDamage);
   entity->OnHpUpdated.Add(this, [this](CharacterEntity& healed, int32_t hp) {
     // No number tells of the health with which a character comes into being, back to life, or into a new round.
+    constexpr Color kGreen{0, 1, 0, 1};
+    bool comesIntoBeing = !healed.Applyed;
     auto view = healed.ObjectAs<MyCharacter>();
-    if (hp > 0 && healed.Applyed && view && !IsMadeWhole(*view)) ShowDrift(*view, hp, {0, 1, 0, 1});
+    if (hp > 0 && !comesIntoBeing && view && !IsMadeWhole(*view)) ShowDrift(*view, hp, kGreen);
   });
 }
 
@@ -364,6 +366,7 @@ void HPDrift::Play(int32_t value) {
   myAnim->Play(value > kGreatest ? myHighLightAnimName : myAnimNames[RandomUtils::Range(0, myAnimNames.Count())]);
 }
 
+// A number that is hidden in the midst of its flight has faded when its parent is shown again.
 void HPDrift::Disabled() {
   for (auto& tweener : myTweeners)
     if (tweener) tweener->ResetToEnd();

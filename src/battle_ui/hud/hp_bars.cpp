@@ -138,9 +138,12 @@ void AttachHpSpriteUI::UpdateBarIndex() {
   else
     LogUtils::Error("AttachHpSpriteUI --- HpHighlight renderer is null");
   mySliderObj->SetLocalScale(myScales[index]);
-  // The player's own bar lies over all others. A canvas that several characters share keeps its place.
-  if (auto canvas = node->GetAbove<Canvas>(); canvas && canvas->node->Get<AttachToCharacterUI>())
-    canvas->order = kBelowTheScreen + (index == 0 ? kOwnSortOrder : std::min(mySortOrder, kOwnSortOrder - 1));
+
+  // The player's own bar lies over all others. Only a canvas that holds the things of this one character is moved.
+  auto canvas = node->GetAbove<Canvas>();
+  if (!canvas || !canvas->node->Get<AttachToCharacterUI>()) return;
+  int32_t order = index == 0 ? kOwnSortOrder : std::min(mySortOrder, kOwnSortOrder - 1);
+  canvas->order = kBelowTheScreen + order;
 }
 
 void AttachHpUI::UpdateSlider() {

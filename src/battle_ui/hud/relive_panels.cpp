@@ -26,8 +26,8 @@ float GetSecondsUntilRelive(const CharacterEntity& dead, float reliveTime) {
 void MeRelivePanel::Init(SceneObject* killer, float reliveTime) {
   auto me = MeManager::MainCharacter();
 
-  // "X has knocked you out": X is a player, a monster, or a thing with words of its own. Without a killer it was
-  // himself.
+  // "X has knocked you out": X is a player, a monster, or a thing with words of its own. In all other cases the player
+  // is told that it was himself.
   auto entity = killer && killer != me.get() ? killer->myEntity : nullptr;
   if (auto character = entity.As<CharacterEntity>()) {
     bool named = character->IsPlayer || character->IsRobot;

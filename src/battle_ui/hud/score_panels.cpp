@@ -67,7 +67,8 @@ void ScoreEffectUI::Init(int32_t maxScore) {
   Parts::Show(myHightScoreObj, myIsHigh);
 }
 
-// The gauge glows from the last one of the mode's WarningScores on, as the faction is then close to winning.
+// The gauge glows from the last one of the mode's WarningScores on, as the faction is then close to winning. Modes
+// without WarningScores decide that themselves, by PlayerHighScoreEffect and StopHighScoreEffect.
 void ScoreEffectUI::UpdateScore(int32_t /*faction*/, int32_t score) {
   if (myLastScore == score) return;
   myLastScore = score;
@@ -160,7 +161,7 @@ Routine ScoreEffectManager::ShowEffectOnce(Weak<Node> target, float time) {
   auto params = TriggerParams::Of({{"scaleOffset", Vector3{RandomUtils::Range(myScaleMin, myScaleMax), 1, 1}}});
   auto flight =
       TriggerManager::ExecuteTrigger(myKillScoreTrigger, target, myKillEffectTarget, /*parentObj=*/{}, params);
-  if (auto* mark = flight.GetNode()) mark->SetParent(node, /*keepWorld=*/false);  // shown on the screen
+  if (auto* point = flight.GetNode()) point->SetParent(node, /*keepWorld=*/false);  // It flies over the screen.
   co_await Seconds(myFlyTime);
   AddCopy(*myShakeEffect, *myShakeParent);
 }
@@ -301,7 +302,8 @@ bool DetailScorePanel::SortByScore(const GamePlayerData& l, const GamePlayerData
          std::tie(l.Score, l.KillCount, r.DieCount, r.PlayerId);
 }
 
-// Kills and helps go from the most to the least, so l and r change places there.
+// Kills and helps go from the most to the least, so l and r change places there. Players who are equal in all three
+// keep the order in which they were.
 bool DetailScorePanel::SortByKill(const GamePlayerData& l, const GamePlayerData& r) {
   return std::tie(r.KillCount, r.HelpCount, l.DieCount) < std::tie(l.KillCount, l.HelpCount, r.DieCount);
 }

@@ -58,6 +58,8 @@ bool SeeThrough::HidesHero() const {
     if (!hero || !hero->Visible() || hero->myActionAgent->IsCurrentDie()) return false;
     Vector3 feet = node->ToLocal(UIUtils::WorldToUIPos(hero->node->Position()));
     Vector3 name = node->ToLocal(UIUtils::WorldToUIPos(hero->node->Position() + Vector3{0, kNameHeight, 0}));
-    return feet.x > area.x - kHalfWidth && feet.x < area.Right() + kHalfWidth && feet.y < area.Top() && name.y > area.y;
+    bool isBeside = feet.x <= area.x - kHalfWidth || feet.x >= area.Right() + kHalfWidth;
+    bool isAboveOrBelow = feet.y >= area.Top() || name.y <= area.y;
+    return !isBeside && !isAboveOrBelow;
   });
 }

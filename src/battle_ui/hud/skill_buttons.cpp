@@ -37,8 +37,10 @@ REGISTER_COMPONENT(RideBtns)
 static void SetDragTurnsCharacter(const Weak<DragSkillButton>& button, bool turns) {
   auto stick = JoystickTurnMsg::Instance();
   if (!stick || !button) return;
-  stick->RemoveBtn(button);
-  if (turns) stick->AddBtn(button);
+  if (turns)
+    stick->AddBtn(button);
+  else
+    stick->RemoveBtn(button);
 }
 
 // ---- skills
@@ -67,16 +69,16 @@ void CharacterSkillBtn::InitSkill(MyCharacter* character, int32_t index) {
   mySubscriptions.Add(character->myActionAgent->OnActionStart, this, showOther);
   mySubscriptions.Add(character->myActionAgent->OnActionEnd, this, showOther);
 
+  // These events tell of all characters.
   auto events = LocalEventManager::Instance();
   if (!events) return;
   events->OnSkillUpdate.Add(this, [this](MyCharacter* changed, int32_t slot) {
     if (myCharacter == changed && mySkillIndex == slot) ShowSkill();
   });
   events->OnSkillImageUpdate.Add(this, [this](MyCharacter* changed, const Text& icon, int32_t slot) {
-    if (myCharacter == changed && mySkillIndex == slot) {
-      myTempIcon = icon;  // An effect shows it in place of the skill's own; empty: no longer.
-      RefreshIcon();
-    }
+    if (myCharacter != changed || mySkillIndex != slot) return;
+    myTempIcon = icon;  // An effect has set this icon. An empty one brings back the skill's own.
+    RefreshIcon();
   });
 }
 
@@ -97,7 +99,6 @@ void CharacterSkillBtn::RefreshIcon() {
 }
 
 void CharacterSkillBtn::OnSkillDown(PointerEvent& e) {
-  myDown = true;
   SkillPanel::Instance()->FireSkillBtnDown(e, mySkillIndex);
   IndicateManager::Instance()->ShowIndicateDelay(SkillId(), myButton, myCancelRegion);
 }
@@ -108,8 +109,7 @@ void CharacterSkillBtn::OnSkillDrag(Node*, PointerEvent& e) {
 }
 
 void CharacterSkillBtn::OnSkillUp(PointerEvent& e) {
-  if (!myDown) return;
-  myDown = false;
+  // A button is also let go when the battle screen is destroyed. The other parts may be gone by then.
   if (auto indicators = IndicateManager::Instance()) indicators->HideIndicate();
   if (auto panel = SkillPanel::Instance()) panel->FireSkillBtnUp(e, mySkillIndex, myButton->IsDrag);
   if (myEffectPrefab) AddCopy(*myEffectPrefab, *node->Parent());
@@ -237,8 +237,9 @@ bool AngerSliderControl::UpdateSkillInfo() {
 
 bool AngerSliderControl::CanUseSkill() const {
   if (!myCharacter || !myCharacter->myEntity || !mySkillInfo) return false;
-  // A skill that is paid for at its end can be used as long as it runs.
+  // Anger is paid when a skill begins, but some can be used again and again until they end.
   if (myCurrentSkill && myCurrentSkill->myClearAngerOnSkillEnd) return true;
+  // A skill may need more anger than it costs.
   return myCharacter->myCharacterEntity()->GetAnger() >= std::max(mySkillInfo->NeedAnger, mySkillInfo->CostAnger);
 }
 
@@ -275,21 +276,24 @@ static SkillAction* FindAngerCast(BaseAction& action) {
 
 void AngerSliderControl::OnActionStart(Node*, BaseAction& action) {
   Refresh(action);
-  auto* cast = action.As<SkillAction>();
-  if (!cast || !cast->mySkillScenario) return;
-  myCurrentSkill = cast->mySkillScenario;
-  // Skills that are held, and those that say so, cost their anger only at the end.
-  if (!FindAngerCast(action) || cast->mySkillInfo->IsSkillDown || myCurrentSkill->myClearAngerOnSkillEnd) return;
+  auto* skill = action.As<SkillAction>();
+  if (!skill || !skill->mySkillScenario) return;
+  myCurrentSkill = skill->mySkillScenario;
+
+  // While most skills that cost anger are cast, the gauge stands in place of the button, and empties. The button stays
+  // for a skill that works at the press (IsSkillDown), and for one that can be used again until it ends.
+  auto* angerCast = FindAngerCast(action);
+  if (!angerCast || angerCast->mySkillInfo->IsSkillDown || myCurrentSkill->myClearAngerOnSkillEnd) return;
   myClearingAnger = true;
   ShowGauge(true);
-  myAngerSlider->SetClearAnger(*cast);
+  myAngerSlider->SetClearAnger(*angerCast);
 }
 
 void AngerSliderControl::OnActionEnd(Node*, BaseAction& action, bool) {
   Refresh(action);
   auto* cast = FindAngerCast(action);
   if (!cast) return;
-  // After some casts the anger drains for a while.
+  // After some casts the gauge goes on emptying for a while.
   constexpr float kNoTime = 0.01f;
   if (!cast->mySkillScenario || cast->mySkillScenario->myClearAngerTime <= kNoTime) return EndClearing();
   myClearingAnger = true;
@@ -339,6 +343,11 @@ static float ChargeTime(const SkillEntity& skill, const MyCharacter* caster) {
   return 0;
 }
 
+// How many seconds of charging the shield's value stands for.
+static float SecondsCharged(const ChargeProtectActionEntity& shield) {
+  return shield.ChargeTime * Fraction(shield.CurValue, shield.MaxProtectValue);
+}
+
 void ChargeSliderMsg::MeUpdate(MyCharacter*, MyCharacter* postChar) {
   mySubscriptions.Clear();
   myCharacter = postChar;
@@ -353,16 +362,16 @@ void ChargeSliderMsg::ShowShieldAgain() {
   auto action = myCharacter ? myCharacter->myActionAgent->GetAction<ChargeProtectAction>() : nullptr;
   if (!action || action->IsEnd()) return;
   auto& shield = *action->myChargeEntity;
-  float charged = shield.ChargeTime * Fraction(shield.CurValue, shield.MaxProtectValue);
   // The slider adds the time since the action's start, which the present value holds already.
-  ShowChargeSlider(*action, shield.ChargeTime, charged - TimeManager::CalcTimeElapsed(action->myEntity->StartTime()));
+  float chargedBefore = SecondsCharged(shield) - TimeManager::CalcTimeElapsed(action->myEntity->StartTime());
+  ShowChargeSlider(*action, shield.ChargeTime, chargedBefore);
   Parts::Show(myShieldSign, true);
 }
 
 void ChargeSliderMsg::OnActionStart(Node* caster, BaseAction& action) {
   if (auto* protect = action.As<ChargeProtectAction>()) {
     auto& shield = *protect->myChargeEntity;
-    ShowChargeSlider(action, shield.ChargeTime, shield.ChargeTime * Fraction(shield.CurValue, shield.MaxProtectValue));
+    ShowChargeSlider(action, shield.ChargeTime, SecondsCharged(shield));  // A shield may begin partly charged.
     Parts::Show(myShieldSign, true);
   } else if (auto* skillAction = action.As<SkillAction>()) {
     auto skill = MeManager::MainGame()->GetEntity(skillAction->mySkillActionEntity->SkillId).As<SkillEntity>();
@@ -518,12 +527,12 @@ void RideBtns::DoUpdateBtn() {
     }
   }
 
-  // A mount that nobody rides has a free seat for the driver and for passengers. Else its first seat is the driver's.
+  // A mount tells of its seats only while somebody rides it. Before that it offers both buttons.
   bool canDrive = bool(myMount);
-  bool canSit = canDrive;
+  bool canSit = bool(myMount);
   if (auto ridden = myMount ? myMount->myActionAgent->GetAction<BeenRideAction>() : nullptr) {
-    auto& riderIds = ridden->myBeenRideEntity->RiderIds;  // by seat, 0 for a free one
-    canDrive = !riderIds.empty() && riderIds.front() < 1;
+    auto& riderIds = ridden->myBeenRideEntity->RiderIds;   // by seat, 0 for a free one
+    canDrive = !riderIds.empty() && riderIds.front() < 1;  // The first seat is the driver's.
     auto freeSeats = std::ranges::count_if(riderIds, [](int32_t rider) { return rider < 1; });
     canSit = freeSeats > (canDrive ? 1 : 0);
   }

@@ -39,11 +39,10 @@ class CharacterSkillBtn : public Component {
   void OnSkillUp(PointerEvent& e);
   Weak<Picture> myImage;
   Weak<CDImage> myCDImage;
-  Weak<Node> myEffectPrefab;
+  Weak<Node> myEffectPrefab;  // An effect: a copy appears beside the button each time that is let go.
   int32_t mySkillIndex = 0;
   Weak<MyCharacter> myCharacter;
-  Text myTempIcon;      // an icon that an effect has set in place of the skill's own; empty: none
-  bool myDown = false;  // a finger holds the button
+  Text myTempIcon;  // an icon that an effect has set in place of the skill's own; empty: none
   Subscriptions mySubscriptions;
 };
 
@@ -114,8 +113,8 @@ class AngerSliderControl : public SceneInstance<AngerSliderControl> {
   int32_t mySkillIndex = 0;
   Ptr<const SkillInfo> mySkillInfo;
   Weak<MyCharacter> myCharacter;
-  Weak<SkillScenario> myCurrentSkill;
-  bool myClearingAnger = false;  // the skill is under way or its anger still drains
+  Weak<SkillScenario> myCurrentSkill;  // the last skill that the character has begun; null once it is over
+  bool myClearingAnger = false;        // the skill is under way or its anger still drains
   // After some casts the anger drains for myDrainTime seconds from myDrainStart on. 0 seconds: it doesn't drain now.
   double myDrainStart = 0, myDrainTime = 0;
   RoutineSlot myDrain;

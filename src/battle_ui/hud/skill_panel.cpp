@@ -149,7 +149,7 @@ void SkillPanel::ChangeHideCount(Control control, int32_t by) {
   UpdateActive(control);
 }
 
-// Without a character only what the player has unlocked counts.
+// Effects may show or hide a control while there is no character. Then only what the player has unlocked counts.
 bool SkillPanel::IsOffered(Control control) const {
   auto character = MeManager::MainControlCharacter();
   auto* info = character ? &character->Info() : nullptr;
@@ -206,13 +206,14 @@ void SkillPanel::ShowAimButtons(bool aiming) {
 
 // Hides a newly unlocked control until its animation can show it to the player.
 void SkillPanel::DelayPlayAppearAnim(Node& go, const Text& anim) {
-  if (!go.IsActiveSelf()) return;
+  if (!go.IsActiveSelf()) return;  // The present character lacks it. It appears without an animation later.
   go.SetActive(false);
   myControlsToReveal.emplace_back(&go, anim);
   // The other controls that are unlocked with it join the list first, and all appear together.
   After(0.1, [this] { PlayAppearAnim(); });
 }
 
+// If the panel was hidden, that has ended the wait for the animation.
 void SkillPanel::Enabled() { PlayAppearAnim(); }
 
 // Shows the newly unlocked controls, each with its animation, once no window covers them.
@@ -254,7 +255,7 @@ void SkillPanel::MyBtnA_OnDown(PointerEvent& e) {
   if (!character) return;
   if (!myCancelRegion) return LogUtils::Error("MyBtnA_OnDown myCancelRegion == null");
   auto weapon = character->myEquipAgent->myWeapon;
-  // With empty hands there is nothing to throw, and 0 shows no marks.
+  // With empty hands there is nothing to throw, and 0 shows no marks. Those of a roll come only with a drag.
   IndicateManager::Instance()->ShowIndicateDelay(weapon ? weapon->myWeaponEntity()->GetThrowSkillId() : 0, myBtnA,
                                                  myCancelRegion);
   myCancelRegion->ShowDelay(e);

@@ -51,6 +51,7 @@ void StoreMenu::Init(const Ref<ManualStoreEntity>& store) {
     auto& tab = *myTabsDict.emplace_back(&AddCopy(*myTabPrefab, *myTabGrid), name).first;
     for (auto* label : tab.GetAll<Label>(/*includeInactive=*/true)) label->text = LanguageManager::TextOrItself(name);
   }
+  // The group then raises its event, by which ChangeTab opens the page.
   if (!myTabsDict.empty()) myToggleGroup->SetCurrentSelect(myTabsDict.front().first.get());
 }
 
@@ -74,7 +75,7 @@ void StoreMenu::Refresh() {
 
 void StoreMenu::Show() {
   node->SetActive(true);
-  // The aim's buttons are hidden meanwhile, and who aims can't walk away.
+  // While a player aims he can't walk, and the menu hides the button by which he would stop that.
   auto hero = MeManager::MainCharacter();
   if (hero && hero->myActionAgent->IsCurrentActionType(MyActionType::Aim)) MeManager::Instance()->DoAimExit();
   // How long the store stays open. One without an OpenTime doesn't close.

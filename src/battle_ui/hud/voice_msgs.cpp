@@ -111,7 +111,9 @@ void VoiceMsgUI::RefreshVoiceList() {
 
   auto types = MeManager::MainGame()->GetVoiceMsgTypes(MeManager::Faction());
   if (types.empty()) return;
-  float rows = types.Count() > 7 ? 6.5f : static_cast<float>(types.Count());  // half a row shows that there are more
+  constexpr int kMostRows = 7;
+  constexpr float kRowsOfLongList = 6.5f;  // Half a row shows that the list goes on below.
+  float rows = types.Count() > kMostRows ? kRowsOfLongList : static_cast<float>(types.Count());
   // The grid lies in a frame in which it scrolls. This is the height of the frame.
   grid.Parent()->Parent()->rect->SetHeight(Grid->cellSize.y * rows);
 
@@ -178,5 +180,5 @@ void GameVoiceMsgPanel::PlaySound(MyCharacter& character, VoiceMsgType type) {
 
 void GameVoiceMsgPanel::Hide() {
   myMsg->SetActive(false);
-  if (auto panel = BattleMsgPanel::Instance()) panel->Restart();  // in case the messages were paused
+  if (auto panel = BattleMsgPanel::Instance()) panel->Restart();  // in case a script has paused the messages
 }

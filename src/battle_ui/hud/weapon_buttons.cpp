@@ -81,7 +81,7 @@ static void Bind(const auto& gauge, Weapon* weapon) {
 
 void WeaponSkillStatusImage::Init(Weapon* weapon) { myWeapon = weapon; }
 
-// The button shakes when the hero takes a weapon, and with each use of it.
+// These are the events of the player's own hero, even while the button shows the weapon of his mount.
 void WeaponSkillStatusImage::AddSubscriptions(MyCharacter& character) {
   mySubscriptions.Add(character.myEquipAgent->OnWeaponUpdated, this, [this](MyCharacter*, Weapon*, Weapon* weapon) {
     if (weapon) Shake();

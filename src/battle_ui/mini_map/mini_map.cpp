@@ -29,6 +29,7 @@ void MiniMap::ResetMiniMapImage() {
   myMiniMapImage->texture = ResourceManager::LoadTexture(info.myMiniMapImage);
   myScale = info.myImageSize.x / info.myRealMapSize;
   mySqrViewRange = info.myViewRange * info.myViewRange;
+  myDirty = true;                 // All markers must be placed anew.
   CameraControllerInitHandler();  // turns the map as the camera looks
   FollowCameraController::Instance()->OnSettingUpdate.Add(this, &MiniMap::CameraControllerInitHandler);
 }

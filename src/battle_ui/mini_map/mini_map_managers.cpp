@@ -31,8 +31,9 @@ void MiniMapManagerBase::Remove(int32_t id) {
 }
 
 void MiniMapManagerBase::Destroyed() {
-  if (auto map = MiniMapUI::Instance(); map && map->IsActive())
-    for (auto& [id, index] : myPtDict) map->RemovePoint(index);
+  auto map = MiniMapUI::Instance();
+  if (!map || !map->IsActive()) return;  // The whole battle screen goes away, and the markers with it.
+  for (auto& [id, index] : myPtDict) map->RemovePoint(index);
 }
 
 // ---- characters
@@ -95,10 +96,12 @@ void GlobalMiniMapManager::RemovePoint(int32_t index) {
 
 void TeamNormalMiniMapManager::Init() {
   GlobalMiniMapManager::Init();
-  // Boxes that are disabled are hidden for the time being.
-  for (auto& [id, entity] : MeManager::MainGame()->EntityDict())
-    if (auto box = entity.As<WeaponEntity>(); box && box->_ClassID == kSupplyBox)
-      if (!box->ActionHandler->IsCurrentActionType(MyActionType::Disable)) AddPoint(*SupplyBoxMiniMapPointPrefab, *box);
+  for (auto& [id, entity] : MeManager::MainGame()->EntityDict()) {
+    auto box = entity.As<WeaponEntity>();
+    if (!box || box->_ClassID != kSupplyBox) continue;
+    bool isHidden = box->ActionHandler->IsCurrentActionType(MyActionType::Disable);
+    if (!isHidden) AddPoint(*SupplyBoxMiniMapPointPrefab, *box);
+  }
 }
 
 // ---- managers of single modes
@@ -110,6 +113,7 @@ void ChijiMiniMapManager::Init() {
   for (auto& [id, entity] : game.EntityDict()) MeManager_MainGame_OnAddEntity(entity);
   game.OnAddEntity.Add(this, &ChijiMiniMapManager::MeManager_MainGame_OnAddEntity);
   game.OnRemoveEntity.Add(this, [this](int32_t id) {
+    // An entity that only gets out of sight may keep its marker: the server goes on telling its place.
     if (auto entity = MeManager::MainGame()->GetEntity(id); entity && IsMarked(*entity)) Remove(id);
   });
   if (!game.Info()->HasVisualField) return;
@@ -123,9 +127,11 @@ void ChijiMiniMapManager::Init() {
 bool ChijiMiniMapManager::IsMarked(const GameEntity& entity) const {
   auto& match = *MeManager::MainGame()->Info();
   auto info = entity.Info();
-  if (!info || !myClassIdList.contains(info->ClassId)) return false;
-  bool told = match.MiniMapClassIds.contains(info->ClassId) || match.MiniMapTypes.contains(info->EntityType);
-  return !(match.HasVisualField && info->ByVisualField() && told);
+  if (!info || !myClassIdList.contains(entity._ClassID)) return false;
+  bool serverTellsPlace =
+      match.HasVisualField && info->ByVisualField() &&
+      (match.MiniMapClassIds.contains(entity._ClassID) || match.MiniMapTypes.contains(info->EntityType));
+  return !serverTellsPlace;
 }
 
 void ChijiMiniMapManager::MeManager_MainGame_OnAddEntity(const Ref<GameEntity>& entity) {

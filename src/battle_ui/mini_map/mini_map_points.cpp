@@ -38,7 +38,7 @@ void MiniMapNormalPoint::Init(CharacterEntity& entity) {
   myObject = character.get();
   mySubscriptions.Add(character->OnDie, this, &MiniMapPoint::Refresh);
   mySubscriptions.Add(character->OnRelive, this, &MiniMapPoint::Refresh);
-  mySubscriptions.Add(entity.OnLevelUpdated, this, &MiniMapPoint::Refresh);
+  mySubscriptions.Add(entity.OnLevelUpdated, this, &MiniMapPoint::Refresh);  // Some characters grow with their level.
   mySubscriptions.Add(FollowCameraController::Instance()->OnObserve, this, &MiniMapPoint::Refresh);
   Refresh();
 }
@@ -94,6 +94,7 @@ void MiniMapRankPoint::Refresh() {
   Parts::Show(myRankText, rank >= 1);
   if (rank < 1) return;
   ShowNumber(myRankText, rank + 1);
+  // Only a boss and the dead show this picture.
   constexpr Color kWhite{};  // the picture's own colours
   myStateImage->color = rank < 3 ? myRankColors[rank] : kWhite;
 }
@@ -133,8 +134,9 @@ void MiniMapWeaponPoint::Init(int32_t weaponId) {
 }
 
 bool MiniMapWeaponPoint::CanShow() const {
-  auto* weapon = static_cast<Weapon*>(myObject.get());
-  return weapon && !weapon->myOwner && weapon->myActionAgent->IsCurrentIdle();
+  if (!MiniMapObjectPoint::CanShow()) return false;
+  auto& weapon = static_cast<Weapon&>(*myObject);
+  return !weapon.myOwner && weapon.myActionAgent->IsCurrentIdle();
 }
 
 void MiniMapC4Point::Init(Accessory& c4) {
@@ -152,7 +154,7 @@ void MiniMapC4Point::Init(Accessory& c4) {
 
 bool MiniMapC4Point::CanShow() const {
   auto game = MeManager::MainGame().As<GameTeamC4>();
-  return myObject && game && game->GetRoleType(MeManager::Faction()) == myRoleType;
+  return MiniMapObjectPoint::CanShow() && game && game->GetRoleType(MeManager::Faction()) == myRoleType;
 }
 
 // What somebody carries is where he is.

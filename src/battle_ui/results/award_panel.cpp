@@ -60,12 +60,13 @@ void AwardTotalMoney::Init(int32_t normalKey, int32_t poolKey, int32_t carnivalK
   myCarnivalKey = carnivalKey;
   ShowCount();
 
-  // The pool gives at most so many times what the match itself has given.
-  bool full = poolKey >= int64_t{normalKey} * Const::KEY_POOL_AWARD_TIMES;
+  // The pool gives at most so many times what the match itself has given. One sign tells that it has given that much,
+  // another one that it has given less.
+  bool gaveMost = poolKey >= int64_t{normalKey} * Const::KEY_POOL_AWARD_TIMES;
   myTimesObj->SetActive(poolKey >= 1);
   myTimesCountText->text = Format("+{0}", poolKey);
-  myTimesFullObj->SetActive(full);
-  myTimesEmptyObj->SetActive(!full);
+  myTimesFullObj->SetActive(gaveMost);
+  myTimesEmptyObj->SetActive(!gaveMost);
 
   int64_t base = int64_t{normalKey} + poolKey;
   myCarnivalObj->SetActive(carnivalKey > 0 && base > 0);
@@ -118,7 +119,7 @@ void AwardPanel::Init(const RewardList& list, const KeyReasons& moneyReason) {
   if (myExpSlider) {
     myAwardExpText->text = Int2String(AmountOf(PlayerItemType::Exp));
     PostExp = me.Exp();  // The record has the reward already.
-    PreExp = PostExp - MathUtils::Clamp(0, PostExp, AmountOf(PlayerItemType::Exp));
+    PreExp = PostExp - MathUtils::Clamp(/*min=*/0, /*max=*/PostExp, AmountOf(PlayerItemType::Exp));
     ShowExp(PreExp);
   }
   if (myScoreParent) ShowGameScore();

@@ -34,6 +34,7 @@ void FollowBtn::ShowFollowed(bool followed) {
   myHasFollowObj->SetActive(followed);
 }
 
+// The match was left before this scene has opened, so there is nothing more to leave.
 void DuelCompletePanel::Created() {
   myCloseBtn->OnClick.Add(this, [] { MySceneManager::Instance()->EnterLobbyScene(); });
 }

@@ -46,25 +46,24 @@ static bool IsDraw() {
 
 // What the end of the match means for the player: a victory, a rank, a castle that was held.
 static Text Outcome() {
-  bool watches = MeManager::Instance()->IsObserve;
-  auto type = Result::CompleteGameInfo ? Result::CompleteGameInfo->GameType : GameType{};
-  bool survival = Result::CompleteType == GameCompleteType::Chiji;
-  if (watches) return LanguageManager::GetText("hud_match_over");
+  if (MeManager::Instance()->IsObserve) return LanguageManager::GetText("hud_match_over");
   if (Result::CompleteType == GameCompleteType::Guide) return LanguageManager::GetText("end_lesson");
+  auto type = Result::CompleteGameInfo ? Result::CompleteGameInfo->GameType : GameType{};
   // The defence may also fail because the time is over, while the castle still stands.
   if (type == GameType::MonsterDefence)
     return LanguageManager::GetText(HasWon() ? "end_castle_held" : "end_defence_failed");
   if (type == GameType::Boss) return LanguageManager::GetText(HasWon() ? "boss_won" : "boss_lost");
-  bool hasPlace = Result::Rank != Result::kNoRank;  // It comes with the player's own result.
-  if (survival && !HasWon() && hasPlace)
+  // Where the last side wins, a loser is told his place. It comes with his own result.
+  bool placesCount = Result::CompleteType == GameCompleteType::Chiji;
+  if (placesCount && !HasWon() && Result::Rank != Result::kNoRank)
     return LanguageManager::GetText(IsOutEarly() ? "end_out" : "individual_rank", Result::Rank + 1);
   if (IsDraw()) return LanguageManager::GetText("msg_draw");
   return LanguageManager::GetText(HasWon() ? "hud_victory" : "hud_defeat");
 }
 
-// Whether the player's side has won because nobody is left on the other one: it has won without the higher score. That
-// says nothing in the modes of the first `if`, where the lower score may win anyway.
-static bool HaveRivalsLeft(int32_t ownScore, int32_t theirScore) {
+// Whether the player's side has won only because all rivals have quit. One tells it by the score: it isn't higher than
+// theirs. In the modes of the first `if` that proves nothing, as the lower score may win there.
+static bool HaveRivalsQuit(int32_t ownScore, int32_t theirScore) {
   auto type = Result::CompleteGameInfo ? Result::CompleteGameInfo->GameType : GameType{};
   if (type == GameType::TeamStar || type == GameType::TeamMine || type == GameType::GuildInTurn) return false;
   // While the match is still shown, the news of the last point may come later. So the rivals must be gone, too. In the
@@ -82,13 +81,14 @@ static Text ScoreOfSides() {
   if (scores.Count() != 2 || !scores.contains(own)) return Empty;
   for (auto& [faction, score] : scores) {
     if (faction == own) continue;
-    if (HaveRivalsLeft(scores.at(own), score)) return LanguageManager::GetText("end_rivals_left");
+    if (HaveRivalsQuit(scores.at(own), score)) return LanguageManager::GetText("end_rivals_left");
     return Format("{0} : {1}", scores.at(own), score);
   }
   return Empty;
 }
 
-// The title of a result without a victory. It stands on a label, which reads as a defeat or as a draw.
+// Makes its label the title of a result without a victory: a defeat or a draw. It stands only on results of two sides,
+// which have drawn if neither has won.
 class LostOrDrawnTitle : public Component {
  public:
   void Enabled() override {

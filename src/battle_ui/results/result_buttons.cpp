@@ -88,7 +88,6 @@ void ShareMVPBtn::Created() {
   myBtn->OnClick.Add(this, [this] { Run(Capture()); });
 }
 
-// The largest area of 16 by 9 in the middle of the screen, but no wider than 1920 pixels.
 Rect ShareMVPBtn::CaptureArea(int screenWidth, int screenHeight) {
   int width = std::min({1920, screenWidth, screenHeight * 16 / 9});
   int height = width * 9 / 16;

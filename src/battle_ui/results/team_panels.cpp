@@ -86,10 +86,11 @@ void CompleteCharacterItem::ShowLike(bool show) {
 void CompleteCharacterItem::HandleOnClick() {
   if (IsOwn()) return;
   PlayerInfoPanel::Open(myCharacterInfo->PlayerId, [played = myCharacterInfo](PlayerInfoPanel& card) {
-    // The card shows the player with the name, the head and the rank that he had in this match.
+    // The card shows the player with the name, the head and the rank that he had in this match. The result doesn't tell
+    // his stars (its Score counts the points of the match), so the card has those of today.
     card.OverrideName(played->Name);
     card.OverrideIcon(played->Icon);
-    card.OverrideRank(played->Rank, played->Score, card.myPlayerInfo->Season);
+    card.OverrideRank(played->Rank, card.myPlayerInfo->Score, card.myPlayerInfo->Season);
   });
 }
 
@@ -223,7 +224,7 @@ void GameTeamCompletePanel::PlayCompleteAction(bool /*meWin*/, bool delayed) {
 }
 
 // Where players can be liked, this button turns to the reports, and another one back to the likes. Elsewhere it turns
-// the reports on and off.
+// the reports on and off. When they are off again, the cards offer likes there, too.
 void GameTeamCompletePanel::HandleOnAccusationClick() {
   SetAccusationMode(HasLikes() || !myAccusationShow, HasLikes());
 }
@@ -325,7 +326,7 @@ void GameIndividualCompletePanel::Init(const CompleteInfos& meCharacters, const 
 void GameIndividualCompletePanel::ShowRank(int32_t rank) {
   Set<int32_t> squads;
   for (auto& character : Result::EndCharacterList) squads.Add(character->Faction);
-  // There is a picture for the first, one for the upper half and one for the rest.
+  // There is a picture for the first, one for the upper half and one for the rest, to which an unknown place belongs.
   myRankImg1->SetActive(rank == 0);
   myRankImg2->SetActive(rank != 0 && rank < squads.Count() / 2);
   myRankImg3->SetActive(rank != 0 && rank >= squads.Count() / 2);

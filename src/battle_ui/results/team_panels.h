@@ -54,7 +54,7 @@ class CompleteMeItem : public CompleteCharacterItem {
   COMPONENT(CompleteMeItem, CompleteCharacterItem, mySelfNameText, mySelfMaleObj, mySelfFemaleObj)
 
  private:
-  // Shown on the player's own card in place of the others.
+  // For the player's own card. The name takes the place of the usual one, the signs lie over the usual ones.
   Weak<Label> mySelfNameText;
   Weak<Node> mySelfMaleObj, mySelfFemaleObj;
 };

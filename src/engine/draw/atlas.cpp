@@ -87,7 +87,8 @@ std::vector<Ref<Sprite>> PackAtlas(std::vector<Bitmap> pictures, const std::func
   std::vector<Piece> shared;
   for (size_t i = 0; i < pictures.size(); ++i) {
     int width = pictures[i].Width(), height = pictures[i].Height();
-    if (std::min(width, height) > 0 && std::max(width, height) <= kLargestShared) {
+    bool isEmpty = width == 0 || height == 0;  // It gets a texture of its own, which shows nothing.
+    if (!isEmpty && std::max(width, height) <= kLargestShared) {
       shared.push_back({.index = i, .width = width, .height = height});
       sprites.push_back(New<Sprite>());
       continue;
@@ -106,8 +107,8 @@ std::vector<Ref<Sprite>> PackAtlas(std::vector<Bitmap> pictures, const std::func
     std::vector<Piece> placed(rest.begin(), rest.begin() + static_cast<ptrdiff_t>(count));
     rest = rest.subspan(placed.size());
     int height = packer.Top();
-    auto given = [&](const Piece& piece) { return std::exchange(pictures[piece.index], {}); };
-    auto texture = Texture::Page(DrawPage(width, height, placed, given));
+    auto takePicture = [&](const Piece& piece) { return std::exchange(pictures[piece.index], {}); };
+    auto texture = Texture::Page(DrawPage(width, height, placed, takePicture));
     for (auto& piece : placed) {
       sprites[piece.index]->texture = texture;
       sprites[piece.index]->rect = {static_cast<float>(piece.x), static_cast<float>(piece.y),
@@ -116,8 +117,10 @@ std::vector<Ref<Sprite>> PackAtlas(std::vector<Bitmap> pictures, const std::func
     if (!readAgain) continue;
     texture->ReadAgainBy([=] {
       // A picture whose file was replaced meanwhile still has to keep to its place.
-      auto read = [&](const Piece& piece) { return readAgain(piece.index).Part(0, 0, piece.width, piece.height); };
-      return DrawPage(width, height, placed, read);
+      auto readPicture = [&](const Piece& piece) {
+        return readAgain(piece.index).Part(0, 0, piece.width, piece.height);
+      };
+      return DrawPage(width, height, placed, readPicture);
     });
   }
   return sprites;

@@ -17,11 +17,16 @@ constexpr int kMostPixels = 1 << 26;  // 256 MB
 
 uint8_t Channel(float value) { return static_cast<uint8_t>(std::lround(std::clamp(value, 0.f, 1.f) * 255)); }
 
+// Asked before a Bitmap of that size is made: the libraries' own memory would leak if that threw.
+bool IsTooLarge(int64_t width, int64_t height, int64_t longestSide) {
+  return std::max(width, height) > longestSide || width * height > kMostPixels;
+}
+
 Bitmap DecodePng(std::string_view bytes, unsigned longestSide) {
   png_image png{.version = PNG_IMAGE_VERSION};
   if (png_image_begin_read_from_memory(&png, bytes.data(), bytes.size())) {
     png.format = PNG_FORMAT_RGBA;
-    if (std::max(png.width, png.height) > longestSide) {
+    if (IsTooLarge(png.width, png.height, longestSide)) {
       png_image_free(&png);
       throw AccessError("PNG picture too large");
     }
@@ -63,8 +68,7 @@ bool ReadJpeg(std::string_view bytes, Bitmap& image, unsigned longestSide, JpegE
   jpeg_create_decompress(&jpeg);
   jpeg_mem_src(&jpeg, reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size());
   jpeg_read_header(&jpeg, TRUE);
-  if (std::max(jpeg.image_width, jpeg.image_height) > longestSide ||
-      static_cast<int64_t>(jpeg.image_width) * jpeg.image_height > kMostPixels) {
+  if (IsTooLarge(jpeg.image_width, jpeg.image_height, longestSide)) {
     jpeg_destroy_decompress(&jpeg);
     return true;  // The picture stays empty, which the caller takes for too large.
   }
@@ -147,11 +151,14 @@ Bitmap Bitmap::Part(int x, int y, int width, int height) const {
 Bitmap Bitmap::Scaled(int width, int height) const {
   Bitmap scaled(width, height);
   if (myPixels.empty() || scaled.myPixels.empty()) return scaled;
-  // When it shrinks, it does so by half again and again, where each pixel is the mean of four. In one step, some of the
-  // pixels would be left out.
-  int halfWidth = std::max(width, (myWidth + 1) / 2), halfHeight = std::max(height, (myHeight + 1) / 2);
-  bool canHalve = (halfWidth > width && halfWidth < myWidth) || (halfHeight > height && halfHeight < myHeight);
-  if (canHalve) return Scaled(std::min(halfWidth, myWidth), std::min(halfHeight, myHeight)).Scaled(width, height);
+  // To less than half its size it shrinks in several steps, each by half at most. A pixel is made of four others, so
+  // that in one step some would be left out.
+  int halfWidth = (myWidth + 1) / 2, halfHeight = (myHeight + 1) / 2;
+  if (width < halfWidth || height < halfHeight) {
+    // A side that grows does so in the last step.
+    Bitmap between = Scaled(std::clamp(width, halfWidth, myWidth), std::clamp(height, halfHeight, myHeight));
+    return between.Scaled(width, height);
+  }
 
   for (int y = 0; y < height; ++y) {
     for (int x = 0; x < width; ++x) {

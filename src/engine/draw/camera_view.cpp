@@ -58,6 +58,7 @@ bool CameraView::IsInPicture(const Matrix4& worldToPicture, const Bounds& bounds
       for (int i = 0; i < 4; ++i) plane[i] = worldToPicture.At(3, i) + side * worldToPicture.At(axis, i);
       const Vector3 &center = bounds.center, &extents = bounds.extents;
       float distance = plane[0] * center.x + plane[1] * center.y + plane[2] * center.z + plane[3];
+      // How far the box reaches from its centre towards the plane, in the same measure as the distance.
       float reach = std::abs(plane[0]) * extents.x + std::abs(plane[1]) * extents.y + std::abs(plane[2]) * extents.z;
       if (distance < -reach) return false;
     }

@@ -78,7 +78,8 @@ FontFamily::FontFamily(const std::string& family, bool bold) {
 }
 
 FontFace* FontFamily::Open(Source& source) {
-  if (source.face) return source.face.get();
+  bool hasFailed = source.file.empty();
+  if (source.face || hasFailed) return source.face.get();
   static int faces = 0;  // how many have been opened, which is the next one's id
   hb_blob_t* blob = hb_blob_create_from_file(source.file.c_str());
   unsigned length = 0;
@@ -86,12 +87,15 @@ FontFace* FontFamily::Open(Source& source) {
   FT_Face outlines = nullptr;
   if (length == 0 || FT_New_Memory_Face(Library(), data, FT_Long(length), source.index, &outlines) != 0) {
     LogUtils::Error("Can't read the font {}", source.file);
+    hb_blob_destroy(blob);
+    source.file.clear();  // It isn't tried again for the next character.
     return nullptr;
   }
   unsigned faceInFile = unsigned(source.index) & 0xffff;  // The higher bits name a variant of that face.
   hb_face_t* face = hb_face_create(blob, faceInFile);
   hb_font_t* shapes = hb_font_create(face);
-  hb_face_destroy(face);  // each is kept by the next
+  // The font keeps the face, and that keeps the file's bytes, which `outlines` reads, too.
+  hb_face_destroy(face);
   hb_blob_destroy(blob);
   source.face.reset(new FontFace{faces++, outlines, shapes,
                                  1 / static_cast<float>(hb_face_get_upem(hb_font_get_face(shapes))), source.thin});
@@ -181,7 +185,7 @@ Glyph AddToPage(Store& store, const FT_BitmapGlyphRec& drawn) {
       ++store.version;
     }
     store.pages.push_back({Texture::Coverage(kPageSize, kPageSize), RectanglePacker(kPageSize, kPageSize)});
-    findRoom();
+    findRoom();  // It always succeeds on an empty page.
   }
   Glyph glyph;
   glyph.page = store.pages.back().texture;

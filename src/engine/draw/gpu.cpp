@@ -61,7 +61,7 @@ void Gpu::NeedDepth() {
 }
 
 void Gpu::ShowPicture() {
-  SetTarget(nullptr);  // ourPicture, on which Resolve then works
+  SetTarget(nullptr);  // The screen stands for ourPicture here, on which Resolve then works.
   Resolve();
   int width = ourPicture->Width(), height = ourPicture->Height();
   glBindFramebuffer(GL_READ_FRAMEBUFFER, ourPicture->myFrame);
@@ -124,7 +124,7 @@ uint32_t Gpu::Program(const std::string& vertex, const std::string& fragment,
                       std::initializer_list<const char*> attributes) {
   hasLeftGaps = true;  // by what the compiler needs for a moment; see GiveMemoryBack
   uint32_t program = glCreateProgram();
-  auto check = [&](int isDone, auto getLog, uint32_t object) {
+  auto throwUnlessDone = [&](int isDone, auto getLog, uint32_t object) {
     if (isDone) return;
     std::string message(4000, 0);
     GLsizei length = 0;
@@ -139,16 +139,19 @@ uint32_t Gpu::Program(const std::string& vertex, const std::string& fragment,
     glCompileShader(shader);
     int done = 0;
     glGetShaderiv(shader, GL_COMPILE_STATUS, &done);
-    check(done, glGetShaderInfoLog, shader);
+    throwUnlessDone(done, glGetShaderInfoLog, shader);
     glAttachShader(program, shader);
     glDeleteShader(shader);
   }
   uint32_t number = 0;
-  for (const char* name : attributes) glBindAttribLocation(program, number++, name);
+  for (const char* name : attributes) {
+    glBindAttribLocation(program, number, name);
+    ++number;
+  }
   glLinkProgram(program);
   int done = 0;
   glGetProgramiv(program, GL_LINK_STATUS, &done);
-  check(done, glGetProgramInfoLog, program);
+  throwUnlessDone(done, glGetProgramInfoLog, program);
   // The program needs its shaders no more, and they hold memory as long as they are attached.
   uint32_t shaders[2];
   GLsizei count = 0;

@@ -47,6 +47,7 @@ void KeptScene::Begin(const CameraView& camera, const Lighting& light, float sha
 
 // The upright box around some points of the world, and around what lies so many units beside them.
 Rect KeptScene::AreaOf(std::span<const Vector3> points, float unitsAround) const {
+  if (points.empty()) return {};
   Vector2 lowerLeft{INFINITY, INFINITY}, upperRight{-INFINITY, -INFINITY};
   float nearest = INFINITY;
   Vector3 nearestPoint;
@@ -61,16 +62,16 @@ Rect KeptScene::AreaOf(std::span<const Vector3> points, float unitsAround) const
     lowerLeft = {std::min(lowerLeft.x, pixel.x), std::min(lowerLeft.y, pixel.y)};
     upperRight = {std::max(upperRight.x, pixel.x), std::max(upperRight.y, pixel.y)};
   }
-  if (points.empty()) return {};
-  Vector3 right{myWorldToCamera.At(0, 0), myWorldToCamera.At(0, 1), myWorldToCamera.At(0, 2)};
-  // The surroundings look largest at the nearest point.
-  float pixelsAround = (PixelOf(nearestPoint + right * unitsAround) - PixelOf(nearestPoint)).Length();
-  return Rect::Between(lowerLeft, upperRight).Grown(pixelsAround + 1).Intersection(Whole());
+  // The surroundings look largest at the nearest point. The first row of the matrix is the camera's way to the right.
+  Vector3 cameraRight{myWorldToCamera.At(0, 0), myWorldToCamera.At(0, 1), myWorldToCamera.At(0, 2)};
+  float pixelsAround = (PixelOf(nearestPoint + cameraRight * unitsAround) - PixelOf(nearestPoint)).Length();
+  constexpr float kSmoothEdge = 1;  // pixels
+  return Rect::Between(lowerLeft, upperRight).Grown(pixelsAround + kSmoothEdge).Intersection(Whole());
 }
 
 // Sets what a body and its shadow may change on the screen.
 void KeptScene::SetAreas(Body& body) const {
-  if (!body.mesh) return;  // It is painted.
+  if (!body.mesh) return;  // It is painted, and AddPainted has set its area.
   body.area = Whole();
   body.shadow = body.shadows.casts ? Whole() : Rect();
   bool keepsShape = body.material->shader->shape.empty();  // Otherwise it may reach out of its mesh.
@@ -87,12 +88,12 @@ void KeptScene::SetAreas(Body& body) const {
 
   // Where the sun's rays through the corners reach what takes shadows. A very low sun counts as a little higher, as the
   // rays would otherwise have no end.
-  const Vector3& sun = myView.light.direction;
+  const Vector3& rays = myView.light.direction;
   std::vector<Vector3> shaded;
   for (Vector3 corner : corners) {
     for (float height : {myLowestShaded, myHighestShaded}) {
-      float rayLength = std::max(corner.y - height, 0.f) / std::max(-sun.y, 0.1f);
-      shaded.push_back(corner + sun * rayLength);
+      float rayLength = std::max(corner.y - height, 0.f) / std::max(-rays.y, 0.1f);
+      shaded.push_back(corner + rays * rayLength);
     }
   }
   body.shadow = AreaOf(shaded, myShadowBlur);
@@ -142,7 +143,7 @@ KeptScene::Change KeptScene::Compare(const Body& drawn, const Body& now) {
   }
   constexpr float kUnseen = 0.3f;  // pixels by which something may move before it is drawn anew
   if (farthest > Gpu::kSlow) return Change::Fast;
-  bool looksTheSame = drawn.values == now.values && drawn.color == now.color;
+  bool looksTheSame = drawn.values == now.values && drawn.color == now.color && drawn.shadows == now.shadows;
   return farthest <= kUnseen && looksTheSame ? Change::None : Change::Slow;
 }
 
@@ -181,12 +182,21 @@ std::optional<ChangedParts> KeptScene::FindChanges(bool hasPicture) {
     return changed;
   }
 
-  // Bodies come and go in the midst of the list. Those before and behind them are the same as before.
+  CompareBodies(changed);
+  myDrawn = std::move(myBodies);
+  return changed;
+}
+
+// Adds the parts of the screen on which the bodies look different from the picture. A body that goes on looking as it
+// was drawn is set back to that, so that the next frame is compared with what the picture shows.
+void KeptScene::CompareBodies(ChangedParts& changed) {
+  // Bodies come and go in the midst of the list. Those before and behind them are known by their meshes, and compared
+  // one by one. `front` and `back` count them.
   size_t shorter = std::min(myDrawn.size(), myBodies.size()), front = 0, back = 0;
   auto fromBack = [](std::vector<Body>& bodies, size_t index) -> Body& { return bodies[bodies.size() - 1 - index]; };
   while (front < shorter && myDrawn[front].mesh == myBodies[front].mesh) ++front;
   while (back < shorter - front && fromBack(myDrawn, back).mesh == fromBack(myBodies, back).mesh) ++back;
-  auto add = [&](const Body& body) {
+  auto addAreas = [&](const Body& body) {
     changed.Add(body.area);
     changed.Add(body.shadow);
   };
@@ -194,29 +204,25 @@ std::optional<ChangedParts> KeptScene::FindChanges(bool hasPicture) {
   auto compare = [&](const Body& drawn, Body& now) {
     Change change = Compare(drawn, now);
     if (change == Change::None) {
-      // The picture still shows the body as it was drawn. The next frame is compared with that, as many tiny steps
-      // would otherwise never add up to a change.
-      now = drawn;
+      now = drawn;  // Many tiny steps would otherwise never add up to a change.
     } else if (change == Change::Slow && !Gpu::drawsSlow) {
       waiting.push_back({&drawn, &now});
     } else {
       SetAreas(now);
-      add(drawn);
-      add(now);
+      addAreas(drawn);
+      addAreas(now);
     }
   };
   for (size_t i = 0; i < front; ++i) compare(myDrawn[i], myBodies[i]);
   for (size_t i = 0; i < back; ++i) compare(fromBack(myDrawn, i), fromBack(myBodies, i));
-  for (size_t i = front; i < myDrawn.size() - back; ++i) add(myDrawn[i]);
+  for (size_t i = front; i < myDrawn.size() - back; ++i) addAreas(myDrawn[i]);
   for (size_t i = front; i < myBodies.size() - back; ++i) {
     SetAreas(myBodies[i]);
-    add(myBodies[i]);
+    addAreas(myBodies[i]);
   }
 
   AddWhatIsCut(waiting, changed);
-  for (auto& [drawn, now] : waiting) *now = *drawn;  // The picture goes on showing these.
-  myDrawn = std::move(myBodies);
-  return changed;
+  for (auto& [drawn, now] : waiting) *now = *drawn;
 }
 
 // The parts that are drawn anew may cut a body that could wait. The picture would show one half of it as it was, and

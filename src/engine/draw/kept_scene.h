@@ -17,9 +17,10 @@ class KeptScene {
   void Begin(const CameraView& camera, const Lighting& light, float shadowBlur);
   struct Shadows {
     bool casts = false, takes = false;
+    bool operator==(const Shadows&) const = default;
   };
   // Takes something that the camera sees, or of which it sees the shadow, and returns its number for AreaOf and
-  // ShadowOf. `isNew` says that the mesh itself has changed.
+  // ShadowOf. `isNew` says that the mesh itself has changed. `own` are the values of this object alone; null for none.
   size_t AddBody(const Mesh& mesh, bool isNew, const Matrix4& toWorld, const Ref<Material>& material,
                  const ShaderValues* own, Color color, Shadows shadows);
   // The same for what has been painted on a sheet.
@@ -65,6 +66,7 @@ class KeptScene {
     const Body* drawn;
     Body* now;
   };
+  void CompareBodies(ChangedParts& changed);
   void AddWhatIsCut(std::vector<Pair>& waiting, ChangedParts& changed) const;
 
   View myView;

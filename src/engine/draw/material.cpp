@@ -41,7 +41,7 @@ Map<std::string, Ref<Shader>>& Shaders() {
     shader->surface = "color *= _Color * Read_MainTex(uv);";
     shader->blend = blend;
     shader->lit = lit;
-    shader->bothSides = blend != Blend::Opaque;
+    shader->bothSides = blend != Blend::Opaque;  // One sees the far side through the near one.
     shaders[name] = shader;
   }
   // ofModels: for heroes and their things. Effects that tint or outline take only materials whose shader is so marked.
@@ -65,6 +65,7 @@ ShaderValues& Shader::Globals() {
 
 // A number, a colour or four numbers, or the path of a texture; null is a texture that isn't there.
 static void ReadValue(ShaderValues& values, const std::string& name, const Json& value) {
+  // Names without a _ are those of members, and the caller has read all that there are.
   if (!name.starts_with('_')) value.ThrowExpected("nothing: \"" + name + "\" isn't known");
   if (value.IsNumber()) {
     values.SetFloat(name, static_cast<float>(value.AsNumber()));
@@ -83,13 +84,19 @@ Ref<Shader> Shader::Read(const Json& json) {
   Ref<Shader> like = Find("Lit");
   if (auto* name = json.Find("like")) Codec<Ref<Shader>>::FromJson(*name, like);
   auto shader = New<Shader>(*like);
-  shader->myPrograms.clear();
-  const std::pair<std::string_view, bool*> flags[] = {
+  shader->myPrograms.clear();  // They run the code of the other one.
+  struct Flag {
+    std::string_view key;
+    bool* member;
+  };
+  const Flag flags[] = {
       {"lit", &shader->lit},           {"bothSides", &shader->bothSides}, {"twoTone", &shader->twoTone},
       {"outlined", &shader->outlined}, {"frontOnly", &shader->frontOnly}, {"ofModels", &shader->ofModels}};
   for (auto& [key, value] : json.AsObject()) {
-    if (auto* flag = std::ranges::find(flags, key, [](auto& one) { return one.first; }); flag != std::end(flags))
-      *flag->second = value.AsBool();
+    auto* flag = std::ranges::find(flags, key, &Flag::key);
+    bool isFlag = flag != std::end(flags);
+    if (isFlag)
+      *flag->member = value.AsBool();
     else if (key == "blend")
       Codec<Blend>::FromJson(value, shader->blend);
     else if (key == "surface")  // code, which runs after that of the shader that this one is like
@@ -111,7 +118,7 @@ Material::Material(std::string_view shaderName, Color color) : shader(Shader::Fi
 }
 
 Ref<Material> Material::Read(const Json& json) {
-  auto material = New<Material>();
+  auto material = New<Material>();  // It is white until "_Color" comes, even if its shader has another colour.
   for (auto& [key, value] : json.AsObject()) {
     if (key == "shader")
       Codec<Ref<Shader>>::FromJson(value, material->shader);

@@ -52,8 +52,9 @@ static std::vector<Vector3> OutlineCorners(const std::vector<MeshVertex>& vertic
     Vector3 out;  // the direction in which the edge or corner points
     for (Vector3 normal : normals[placeOf(vertex)]) out += normal;
     out = out.Normalized();
-    // The vertex moves so far along `out` that its face moves out by 1, or less at a sharp corner, which would reach
-    // too far. Where several faces meet at uneven angles, their vertices still end a little apart.
+    // The vertex moves so far along `out` that its face moves out by 1, the width of the outline, or less at a sharp
+    // corner, which would reach too far. Where several faces meet at uneven angles, their vertices still end a little
+    // apart.
     constexpr float kLeastCosine = 0.55f;
     float cosine = std::max(Vector3::Dot(out, vertex.normal), kLeastCosine);
     corners.push_back(out * (1 / cosine) - vertex.normal);
@@ -69,12 +70,13 @@ void Mesh::Bind() {
   }
   glBindVertexArray(myArray);
   if (!myChanged) return;
-  myChanged = false;
+  myChanged = false;  // comes first, so that a wrong index is an error once and not in each frame
   for (uint32_t index : indices)
     if (index >= vertices.size()) ThrowIndexError(index, vertices.size());
-  glBindBuffer(GL_ARRAY_BUFFER, myBuffers[0]);
+  auto [vertexBuffer, indexBuffer, outlineBuffer] = myBuffers;
+  glBindBuffer(GL_ARRAY_BUFFER, vertexBuffer);
   glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(vertices.size() * sizeof(MeshVertex)), vertices.data(), GL_DYNAMIC_DRAW);
-  glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, myBuffers[1]);
+  glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indexBuffer);
   glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(indices.size() * 4), indices.data(), GL_DYNAMIC_DRAW);
   auto attribute = [](uint32_t place, int count, GLenum type, size_t offset) {
     glVertexAttribPointer(place, count, type, /*normalized=*/true, sizeof(MeshVertex), reinterpret_cast<void*>(offset));
@@ -86,7 +88,7 @@ void Mesh::Bind() {
   attribute(2, 2, GL_FLOAT, offsetof(MeshVertex, uv));
   attribute(3, 4, GL_UNSIGNED_BYTE, offsetof(MeshVertex, color));
   // The attribute 4: how each vertex moves when the body is blown up for its outline.
-  glBindBuffer(GL_ARRAY_BUFFER, myBuffers[2]);
+  glBindBuffer(GL_ARRAY_BUFFER, outlineBuffer);
   glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(vertices.size() * sizeof(Vector3)), OutlineCorners(vertices).data(),
                GL_DYNAMIC_DRAW);
   glVertexAttribPointer(4, 3, GL_FLOAT, false, 0, nullptr);

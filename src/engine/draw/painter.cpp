@@ -184,10 +184,17 @@ void Painter::Box(const Rect& rect, const BoxLook& look) {
   pen.shaped = true;
   pen.half = rect.Size() * 0.5f;
   pen.radius = std::min({look.radius, pen.half.x, pen.half.y});
-  pen.edge = look.blur > 0 ? look.blur / 2 : -look.border;      // below 0 for a frame
-  float beyond = look.blur > 0 ? look.blur / 2 : PixelWidth();  // how far the smooth edge reaches out of the rectangle
+  float beyond = PixelWidth();  // how far the smooth edge reaches out of the rectangle
+  Rect hole = look.hidden;
+  if (look.border > 0) {  // a frame, which is empty
+    pen.edge = -look.border;
+    hole = InsideOf(rect, pen.radius).Grown(-look.border);
+  }
+  if (look.blur > 0) {
+    beyond = look.blur / 2;  // The other half of the soft edge lies inside.
+    pen.edge = beyond;
+  }
   Rect whole = rect.Grown(beyond);
-  Rect hole = look.border > 0 ? InsideOf(rect, pen.radius).Grown(-look.border) : look.hidden;  // A frame is empty.
   // Only what is seen is drawn: four sides around the hole. They have no gradient, so a box with one is drawn whole.
   bool isHollow = hole.width > 0 && hole.height > 0 && pen.color == bottomColor;
   if (isHollow) return BoxAround(hole.Intersection(whole), whole, pen);
@@ -237,14 +244,15 @@ void Painter::Picture(const Rect& rect, const Ref<Sprite>& sprite, Color color, 
 void Painter::FacingPicture(Vector3 middle, float size, const Ref<Texture>& texture, const Rect& uv, Color color) {
   Vector3 x = myRight * size, y = myUp * size;  // the directions of the camera, so that the picture faces it
   Matrix4 before = transform;
+  // Four numbers for each column: where x, y and z of the picture point to, and where its middle is.
   transform = {{x.x, x.y, x.z, 0, y.x, y.y, y.z, 0, 0, 0, 1, 0, middle.x, middle.y, middle.z, 1}};
   float radius = texture ? 0 : 0.5f;  // Without a texture it is a round dot.
   Picture({-0.5f, -0.5f, 1, 1}, texture, uv, color, radius);
   transform = before;
 }
 
-// The borders of the sprite keep their size: `scale` for each of its pixels. Without `center` only they are drawn.
 void Painter::SlicedPicture(const Rect& rect, const Ref<Sprite>& sprite, Color color, float scale, bool center) {
+  // Without borders nothing keeps its size, and all of the sprite is stretched, whatever `center` says.
   if (!sprite || !sprite->texture || sprite->border == SpriteBorder()) return Picture(rect, sprite, color);
   const SpriteBorder& border = sprite->border;
   Vertex pen = MakePen(sprite->texture, color);
@@ -325,10 +333,12 @@ void Painter::FilledPicture(const Rect& rect, const Ref<Sprite>& sprite, const F
   triangle[0].uv = uv.Center();
   triangle[0].position = transform.TransformPoint({rect.Center().x, rect.Center().y, 0});
   float start = kStarts[fill.origin], end = start + 8 * amount;
+  // Against the clock it is the mirror image, with the start in the middle.
+  auto turned = [&](float eighths) { return fill.clockwise ? eighths : start - (eighths - start); };
   for (float from = start; from < end;) {
     float to = std::min(end, std::floor(from) + 1);
-    triangle[1] = pointOnEdge(fill.clockwise ? from : 2 * start - from);
-    triangle[2] = pointOnEdge(fill.clockwise ? to : 2 * start - to);
+    triangle[1] = pointOnEdge(turned(from));
+    triangle[2] = pointOnEdge(turned(to));
     Emit(triangle, 3);
     from = to;
   }
@@ -347,16 +357,14 @@ void Painter::Line(std::span<const Vector2> points, float width, Color color, bo
     float length = along.Length();
     return length > 0 ? Vector2{-along.y / length, along.x / length} : Vector2{0, 1};
   };
-  // The corners at a point of the line. An open line goes on straight before its first point and behind its last one.
-  auto setEnds = [&](size_t point, Vertex& left, Vertex& right) {
-    Vector2 before = leftOf(closed || point > 0 ? (point + count - 1) % count : 0);
-    Vector2 after = leftOf(closed || point + 1 < count ? point % count : count - 2);
-    // Where two pieces meet, their sides end on the line that halves the angle. Sharp corners are cut, as these ends
-    // would be far away.
-    Vector2 sum = before + after;
+  // Sets the two corners with which a piece ends at a point of the line. `neighbour` is the piece that it meets there.
+  auto setEnd = [&](size_t piece, size_t neighbour, size_t point, Vertex& left, Vertex& right) {
+    // Both pieces end on the line that halves the angle between them, so far out that they keep their width. At a sharp
+    // corner that would be far away, and so each piece ends straight there.
+    Vector2 own = leftOf(piece), sum = own + leftOf(neighbour);
     float lengthSquared = sum.x * sum.x + sum.y * sum.y;
     bool isSharp = lengthSquared <= 0.5f;
-    Vector2 side = isSharp ? after : sum * (2 / lengthSquared);
+    Vector2 side = isSharp ? own : sum * (2 / lengthSquared);
     Vector2 place = points[point % count];
     left = right = pen;
     left.local.y = reach;
@@ -366,8 +374,11 @@ void Painter::Line(std::span<const Vector2> points, float width, Color color, bo
   };
   Vertex corners[4];
   for (size_t i = 0; i < pieces; ++i) {
-    setEnds(i, corners[0], corners[1]);
-    setEnds(closed ? (i + 1) % count : i + 1, corners[3], corners[2]);
+    // The first and the last piece of an open line meet no other, and end as if they went on straight.
+    size_t before = closed || i > 0 ? (i + pieces - 1) % pieces : i;
+    size_t after = closed || i + 1 < pieces ? (i + 1) % pieces : i;
+    setEnd(i, before, /*point=*/i, corners[0], corners[1]);
+    setEnd(i, after, /*point=*/i + 1, corners[3], corners[2]);
     Emit(corners, 4);
   }
 }

@@ -83,7 +83,9 @@ void SceneDrawer::AimSun() {
   Vector3 center = myCamera.ViewportToWorld({0.5f, 0.5f, myCamera.near + (far - myCamera.near) * 0.75f});
   for (float distance : {myCamera.near, far})
     radius = std::max(radius, Vector3::Distance(center, myCamera.ViewportToWorld({0, 0, distance})));
-  radius = std::ceil(radius * 1.2f);  // The far corners of a camera that looks down lie beyond.
+  // With some room, as the outermost pixels of the map stay empty. Rounding errors, which change as the camera turns,
+  // don't change a whole number.
+  radius = std::ceil(radius * 1.2f);
 
   CameraView sun;
   sun.rotation = Quaternion::LookRotation(myLight.direction);
@@ -238,6 +240,7 @@ void SceneDrawer::End() {
     Ref<Texture>& picture = KeptPicture();
     changed = myKeptScene.FindChanges(/*hasPicture=*/bool(picture));
     if (!changed) picture = nullptr;
+    // A new picture is empty. FindChanges has been told that there was none, and has given all of it.
     if (changed && !picture) picture = Texture::Target(Screen::Width(), Screen::Height(), /*samples=*/0);
   }
   bool isSame = changed && changed->IsEmpty();
@@ -252,7 +255,7 @@ void SceneDrawer::End() {
       };
       std::erase_if(myCasters, isUnseen);
     }
-    if (myCasters.empty()) myLight.shadowSize = 0;
+    if (myCasters.empty()) myLight.shadowSize = 0;  // Then no body looks for shadows, which takes time.
     bool isWhole = !changed;
     bool needsNewShadows = myLight.shadowSize > 0 && !(isWhole && TakeLastShadows());
     if (needsNewShadows) CastShadows(isWhole);
@@ -423,6 +426,23 @@ void SceneDrawer::SetValues(const Item& item, uint32_t pass, const Matrix4& came
   }
 }
 
+// What differs among items that are drawn at once: three rows of the matrix, and the colour.
+using ItemCopy = std::array<Color, 4>;
+
+// Hands them to the graphics processor, for the mesh that was bound last.
+static void BindCopies(const std::vector<ItemCopy>& copies) {
+  static uint32_t buffer = 0;
+  if (!buffer) glGenBuffers(1, &buffer);
+  glBindBuffer(GL_ARRAY_BUFFER, buffer);
+  glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(copies.size() * sizeof(ItemCopy)), copies.data(), GL_STREAM_DRAW);
+  for (uint32_t i = 0; i < 4; ++i) {
+    uint32_t attribute = ShaderProgram::kFirstOfCopy + i;
+    glVertexAttribPointer(attribute, 4, GL_FLOAT, false, sizeof(ItemCopy), reinterpret_cast<void*>(i * sizeof(Color)));
+    glVertexAttribDivisor(attribute, 1);  // It changes with each copy, not with each vertex.
+    glEnableVertexAttribArray(attribute);
+  }
+}
+
 // Draws items of one kind by a single call. `pass` says what of them: their colours, outlines, or only their depth.
 void SceneDrawer::DrawAlike(std::span<const Item> items, uint32_t pass, const Matrix4& camera) {
   const Item& first = items.front();
@@ -439,8 +459,7 @@ void SceneDrawer::DrawAlike(std::span<const Item> items, uint32_t pass, const Ma
   size_t end = isLastSlot ? mesh.indices.size() : mesh.slotStarts[first.slot + 1];
   if (end <= start || end > mesh.indices.size()) return;  // The slot is empty.
 
-  // What differs from copy to copy: three rows of its matrix, and its colour.
-  static std::vector<std::array<Color, 4>> copies;
+  static std::vector<ItemCopy> copies;  // keeps its memory for the next call
   copies.clear();
   for (const Item& item : items) {
     auto row = [&m = item.toWorld.m](int i) { return Color{m[i], m[i + 4], m[i + 8], m[i + 12]}; };
@@ -450,16 +469,7 @@ void SceneDrawer::DrawAlike(std::span<const Item> items, uint32_t pass, const Ma
 
   SetValues(first, pass, camera);
   mesh.Bind();
-  static uint32_t buffer = 0;
-  if (!buffer) glGenBuffers(1, &buffer);
-  glBindBuffer(GL_ARRAY_BUFFER, buffer);
-  glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(copies.size() * sizeof copies[0]), copies.data(), GL_STREAM_DRAW);
-  for (uint32_t i = 0; i < 4; ++i) {
-    uint32_t attribute = ShaderProgram::kFirstOfCopy + i;
-    glVertexAttribPointer(attribute, 4, GL_FLOAT, false, sizeof copies[0], reinterpret_cast<void*>(i * sizeof(Color)));
-    glVertexAttribDivisor(attribute, 1);  // It changes with each copy, not with each vertex.
-    glEnableVertexAttribArray(attribute);
-  }
+  BindCopies(copies);
 
   bool isSolid = shader.blend == Blend::Opaque;
   (isSolid ? glDisable : glEnable)(GL_BLEND);
@@ -470,7 +480,8 @@ void SceneDrawer::DrawAlike(std::span<const Item> items, uint32_t pass, const Ma
   glColorMask(!isDepth, !isDepth, !isDepth, !isDepth);
   (shader.bothSides && !isOutline ? glDisable : glEnable)(GL_CULL_FACE);
   // An outline is the far side of a body that has been blown up. Each mirror turns the triangles the other way round.
-  bool isCameraMirrored = myCamera.mirrored && &camera != &mySun;
+  bool isForSun = &camera == &mySun;  // The pass doesn't tell, as the camera, too, draws the depth of some bodies.
+  bool isCameraMirrored = myCamera.mirrored && !isForSun;
   bool turnsRound = first.mirrored ^ isCameraMirrored ^ isOutline;
   glFrontFace(turnsRound ? GL_CCW : GL_CW);
   glDrawElementsInstanced(GL_TRIANGLES, static_cast<GLsizei>(end - start), GL_UNSIGNED_INT,

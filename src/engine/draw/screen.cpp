@@ -29,7 +29,8 @@ struct Sheets {
   std::vector<Sheet> all;
   size_t count = 0;
   std::vector<uint64_t> textureChanges;  // Gpu::LastChange for each batch of each sheet
-  // Takes over what is on the sheet, which is then empty and goes on where it was.
+  // Takes over what is on the sheet, which is then empty and goes on where it was. Only sheets of the user interface
+  // come here, so that `target` and `inWorld` are the same for all.
   void Add(Sheet& sheet) {
     if (count == all.size()) all.emplace_back();
     Sheet& taken = all[count];
@@ -97,15 +98,15 @@ std::optional<Difference> Compare(const Sheets& before, const Sheets& now, Vecto
     size_t batch = 0;
     for (size_t first = 0; first + 2 < a.indices.size(); first += 3) {  // triangle by triangle
       while (batch + 1 < b.batches.size() && b.batches[batch + 1].firstIndex <= first) ++batch;
-      size_t number = batchesBefore + batch;
-      bool hasNewTexture = before.textureChanges[number] != now.textureChanges[number];
+      size_t batchOfAll = batchesBefore + batch;
+      bool hasNewTexture = before.textureChanges[batchOfAll] != now.textureChanges[batchOfAll];
       bool isSame = true;
       for (size_t index = first; index < first + 3; ++index) {
         const Sheet::Vertex &old = a.vertices[a.indices[index]], &corner = b.vertices[b.indices[index]];
         if (old == corner) continue;
         isSame = false;
-        Vector3 way = corner.position - PlaceBefore(a, first, index, corner);
-        float pixels = std::max(std::abs(way.x) * b.pixelsPerUnit.x, std::abs(way.y) * b.pixelsPerUnit.y);
+        Vector3 moved = corner.position - PlaceBefore(a, first, index, corner);
+        float pixels = std::max(std::abs(moved.x) * b.pixelsPerUnit.x, std::abs(moved.y) * b.pixelsPerUnit.y);
         difference.isSlow &= pixels <= Gpu::kSlow && HasSimilarColor(old.color, corner.color);
       }
       if (isSame && !hasNewTexture) continue;
@@ -165,8 +166,10 @@ bool Screen::OpenWindow(const std::string& title, int width, int height, bool fu
     }
     LimitDrawingThreads();
     // Without a display SDL may choose one that nobody sees. That is right only when somebody has asked for it.
-    if (std::string_view driver = SDL_GetCurrentVideoDriver();
-        (driver == "offscreen" || driver == "dummy") && !std::getenv("SDL_VIDEODRIVER")) {
+    std::string_view driver = SDL_GetCurrentVideoDriver();
+    bool isUnseen = driver == "offscreen" || driver == "dummy";
+    if (isUnseen && !std::getenv("SDL_VIDEODRIVER")) {
+      LogUtils::Error("No window: there is no display");
       SDL_QuitSubSystem(SDL_INIT_VIDEO);
       return false;
     }
@@ -247,8 +250,9 @@ void Screen::Clear(Color color) {
   // changed is drawn anew.
   auto& picture = Gpu::ourPicture;
   bool inMemory = !ourWindow || ourSamples > 0 || (ourSoftware && ourWasInterfaceOnly);
-  if (picture && (!inMemory || ourPictureSamples != ourSamples || picture->Width() != ourWidth ||
-                  picture->Height() != ourHeight)) {
+  bool fits =
+      picture && ourPictureSamples == ourSamples && picture->Width() == ourWidth && picture->Height() == ourHeight;
+  if (picture && !(inMemory && fits)) {
     picture = nullptr;
     RequestRedraw();
   }
@@ -278,10 +282,9 @@ void Gpu::SetBackground(const Ref<Texture>& picture, const ChangedParts& changed
 
 static Rect WholeScreen() { return {0, 0, static_cast<float>(Screen::Width()), static_cast<float>(Screen::Height())}; }
 
-// Draws parts of the background and of the sheets.
-static void DrawFrame(std::span<const Rect> parts) {
+static void DrawBackground(std::span<const Rect> parts) {
+  if (!ourClearColor) return;  // It was drawn earlier in this frame.
   for (const Rect& part : parts) {
-    if (!ourClearColor) break;  // The background was drawn earlier in this frame.
     if (ourBackground) {
       Gpu::Copy(*ourBackground, part);
     } else {
@@ -290,6 +293,11 @@ static void DrawFrame(std::span<const Rect> parts) {
       glDisable(GL_SCISSOR_TEST);
     }
   }
+}
+
+// Draws parts of the background and of the sheets.
+static void DrawFrame(std::span<const Rect> parts) {
+  DrawBackground(parts);
   for (size_t i = 0; i < ourWaiting.count; ++i) Gpu::DrawParts(ourWaiting.all[i], parts);
 }
 

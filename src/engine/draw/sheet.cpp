@@ -169,6 +169,7 @@ void Sheet::Clear() {
   indices.clear();
 }
 
+// `pixelsPerUnit` follows from the projection. Only sheets of the user interface are compared, none `inWorld`.
 bool Sheet::operator==(const Sheet& other) const {
   return projection == other.projection && part == other.part && batches == other.batches && indices == other.indices &&
          vertices.size() == other.vertices.size() &&
@@ -235,8 +236,9 @@ void Gpu::DrawParts(const Sheet& sheet, std::span<const Rect> parts) {
   DrawBatches(sheet, [&](const Sheet::Batch& batch, size_t endIndex) {
     Rect area = AreaOf(sheet, batch.firstIndex, endIndex);
     for (const Rect& part : parts) {
-      Rect both = part.Intersection(area);
-      if (both.width <= 0 || both.height <= 0) continue;
+      Rect common = part.Intersection(area);
+      bool isBatchInPart = common.width > 0 && common.height > 0;
+      if (!isBatchInPart) continue;
       glScissor(static_cast<int>(part.x), static_cast<int>(part.y), static_cast<int>(part.width),
                 static_cast<int>(part.height));
       DrawBatch(sheet, batch, endIndex);

@@ -174,6 +174,7 @@ Ref<Mesh> Turned(const Profile& profile, uint32_t sides) {
     bool isOnAxis = place.x < 0.001f * widest;
     bool isOpening = !isOnAxis && (i == 0 || i + 1 == profile.size());
     if (isOpening) share = 1;
+    // 0.01 less, so that a rounding error adds no side.
     Ring ring{
         .first = static_cast<uint32_t>(mesh->vertices.size()),
         .sides = std::clamp(static_cast<uint32_t>(std::ceil(share * static_cast<float>(sides) - 0.01f)), 1u, sides)};
@@ -199,7 +200,8 @@ Profile Smoothed(const std::vector<Vector2>& points, bool closed = false) {
     Vector2 along = points[(piece + 1) % count] - points[piece % count];
     return Unit({along.y, -along.x});
   };
-  for (size_t i = 0; i < count + closed; ++i) {  // A closed one ends at its first point again.
+  size_t end = closed ? count + 1 : count;  // A closed one ends at its first point again.
+  for (size_t i = 0; i < end; ++i) {
     Vector2 before = normalOf(closed ? i + count - 1 : std::max<size_t>(i, 1) - 1);
     Vector2 after = normalOf(closed ? i : std::min(i, count - 2)), point = points[i % count];
     bool isSmooth = before.x * after.x + before.y * after.y > 0.64f;  // the cosine of 50 degrees
@@ -246,34 +248,44 @@ Ref<Mesh> Disc(float hole) {
 // The triangles that fill an outline, which runs against the clock. Corner after corner is cut off, as long as no other
 // point lies within it.
 std::vector<uint32_t> Triangles(const std::vector<Vector2>& points) {
-  std::vector<uint32_t> left(points.size()), triangles;  // the corners that aren't cut off yet, and the result
-  std::iota(left.begin(), left.end(), 0u);
-  for (size_t i = 0, tries = 0; left.size() > 2 && tries < left.size(); ++i, ++tries) {
-    uint32_t a = left[i % left.size()], b = left[(i + 1) % left.size()], c = left[(i + 2) % left.size()];
+  std::vector<uint32_t> rest(points.size()), triangles;  // the corners that aren't cut off yet, and the result
+  std::iota(rest.begin(), rest.end(), 0u);
+  size_t tries = 0;  // since the last corner was cut off. If none can be, the outline crosses itself.
+  for (size_t i = 0; rest.size() > 2 && tries < rest.size(); ++i) {
+    uint32_t a = rest[i % rest.size()], b = rest[(i + 1) % rest.size()], c = rest[(i + 2) % rest.size()];
     auto leftOf = [&](uint32_t from, uint32_t to, uint32_t one) {
       return Cross(points[to] - points[from], points[one] - points[from]) >= 0;
     };
     auto inside = [&](uint32_t one) {
       return one != a && one != b && one != c && leftOf(a, b, one) && leftOf(b, c, one) && leftOf(c, a, one);
     };
-    if (!leftOf(a, b, c) || std::ranges::any_of(left, inside)) continue;
+    ++tries;
+    if (!leftOf(a, b, c) || std::ranges::any_of(rest, inside)) continue;
     triangles.insert(triangles.end(), {a, b, c});
-    std::erase(left, b);
-    tries = SIZE_MAX;  // The loop adds 1, which begins again at 0.
+    std::erase(rest, b);
+    tries = 0;
   }
   return triangles;
 }
 
-Ref<Mesh> Extruded(std::vector<Vector2> points) {
-  float area = 0;
+// Files may have outlines that run either way.
+void TurnAgainstClock(std::vector<Vector2>& points) {
+  float area = 0;  // below 0 when the outline runs with the clock
   for (size_t i = 0; i < points.size(); ++i) area += Cross(points[i], points[(i + 1) % points.size()]);
-  // The outline must run against the clock, so that its normals point outwards.
   if (area < 0) std::ranges::reverse(points);
+}
+
+Ref<Mesh> Extruded(std::vector<Vector2> points) {
+  TurnAgainstClock(points);  // so that its normals point outwards
   auto mesh = New<Mesh>();
+
+  // What runs around it, from the near end to the far one.
   auto rim = Smoothed(points, /*closed=*/true);
   for (float z : {-0.5f, 0.5f})
     for (auto [place, normal] : rim) mesh->vertices.push_back({{place.x, place.y, z}, {normal.x, normal.y, 0}, place});
-  AddGrid(*mesh, 2, static_cast<uint32_t>(rim.size()));
+  AddGrid(*mesh, /*columns=*/2, static_cast<uint32_t>(rim.size()));
+
+  // The two ends.
   auto triangles = Triangles(points);
   for (float z : {0.5f, -0.5f}) {
     auto first = static_cast<uint32_t>(mesh->vertices.size());
@@ -291,6 +303,7 @@ Ref<Mesh> Flat(const Json& outlines) {
   for (auto& outline : outlines.AsArray()) {
     std::vector<Vector2> points;
     for (auto& point : outline.AsArray()) Codec<Vector2>::FromJson(point, points.emplace_back());
+    TurnAgainstClock(points);
     auto first = static_cast<uint32_t>(mesh->vertices.size());
     for (auto point : points) mesh->vertices.push_back({{point.x, 0, point.y}, {0, 1, 0}, point});
     auto triangles = Triangles(points);

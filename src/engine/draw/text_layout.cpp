@@ -359,22 +359,25 @@ bool TextBuilder::Break(float size) {
       if (previous != kNone && myCharacters[previous].code == 0xA0) poorBreakPlace = end;
       width += WidthOf(c);
       isWrapped = myStyle.wrap && previous != kNone && !IsBlank(c.code) && IsTooWide(width);
-      if (isWrapped) {
-        if (breakPlace != kNone)
-          end = breakPlace;
-        else if (poorBreakPlace != kNone)
-          end = poorBreakPlace;
-        fits &= breakPlace != kNone;
-        // A single character in the last line looks forgotten. It gets the one before it for company, or a short word.
-        if (earlierBreakPlace != kNone && IsOneLeft(end)) {
-          constexpr float kShort = 8;  // times the size of the text
-          float lastLine = WidthOfRest(earlierBreakPlace);
-          if (lastLine <= kShort * size && !IsTooWide(lastLine)) end = earlierBreakPlace;
-        }
-        break;
-      }
+      if (isWrapped) break;
       previous = end;
     }
+
+    // The character at `end` finds no room. The line ends there only if there is no better place before it.
+    if (isWrapped) {
+      if (breakPlace != kNone)
+        end = breakPlace;
+      else if (poorBreakPlace != kNone)
+        end = poorBreakPlace;
+      fits &= breakPlace != kNone;
+      // A single character in the last line looks forgotten. It gets the one before it for company, or a short word.
+      if (earlierBreakPlace != kNone && IsOneLeft(end)) {
+        constexpr float kShort = 8;  // times the size of the text
+        float lastLine = WidthOfRest(earlierBreakPlace);
+        if (lastLine <= kShort * size && !IsTooWide(lastLine)) end = earlierBreakPlace;
+      }
+    }
+
     AddLine(start, end);
     fits &= !IsTooWide(myLines.back().width);
     if (end == myCharacters.size()) return fits;

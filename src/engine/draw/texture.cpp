@@ -74,9 +74,10 @@ void Texture::Allocate() {
   set(GL_TEXTURE_MAG_FILTER, smooth ? GL_LINEAR : GL_NEAREST);
   set(GL_TEXTURE_WRAP_S, repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE);
   set(GL_TEXTURE_WRAP_T, repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE);
-  // The only channel of a coverage is read as all four.
-  for (GLenum swizzle : {GL_TEXTURE_SWIZZLE_R, GL_TEXTURE_SWIZZLE_G, GL_TEXTURE_SWIZZLE_B, GL_TEXTURE_SWIZZLE_A})
-    if (coverage) set(swizzle, GL_RED);
+  if (!coverage) return;
+  // Its only channel is read as all four.
+  for (GLenum channel : {GL_TEXTURE_SWIZZLE_R, GL_TEXTURE_SWIZZLE_G, GL_TEXTURE_SWIZZLE_B, GL_TEXTURE_SWIZZLE_A})
+    set(channel, GL_RED);
 }
 
 Texture::Texture(const Bitmap& image, Sampling sampling)
@@ -107,7 +108,9 @@ Ref<Texture> Texture::Coverage(int width, int height) {
 Ref<Texture> Texture::Target(int width, int height, int samples) {
   Ref<Texture> texture(new Texture(width, height, Sampling::Smooth, Format::Color));
   if (!texture->myName) return texture;  // There are no graphics.
-  auto buffer = [&](uint32_t& name, GLenum format, GLenum use) {
+
+  // Makes a buffer for the frame buffer that was bound last.
+  auto addBuffer = [&](uint32_t& name, GLenum format, GLenum use) {
     glGenRenderbuffers(1, &name);
     glBindRenderbuffer(GL_RENDERBUFFER, name);
     glRenderbufferStorageMultisample(GL_RENDERBUFFER, samples, format, width, height);
@@ -120,9 +123,9 @@ Ref<Texture> Texture::Target(int width, int height, int samples) {
   if (samples > 0) {  // Smooth edges: each pixel is drawn several times, and Gpu::Resolve mixes them.
     glGenFramebuffers(1, &texture->myDrawFrame);
     glBindFramebuffer(GL_FRAMEBUFFER, texture->myDrawFrame);
-    buffer(texture->myColorBuffer, GL_RGBA8, GL_COLOR_ATTACHMENT0);
+    addBuffer(texture->myColorBuffer, GL_RGBA8, GL_COLOR_ATTACHMENT0);
   }
-  buffer(texture->myDepthBuffer, GL_DEPTH_COMPONENT24, GL_DEPTH_ATTACHMENT);
+  addBuffer(texture->myDepthBuffer, GL_DEPTH_COMPONENT24, GL_DEPTH_ATTACHMENT);
   Gpu::Point(texture.get(), {0, 0, static_cast<float>(width), static_cast<float>(height)});
   glClearColor(0, 0, 0, 0);
   glClear(GL_COLOR_BUFFER_BIT);

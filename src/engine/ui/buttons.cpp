@@ -22,6 +22,7 @@ void Selectable::ChangePaintState(PaintState& state) const {
   constexpr Color kPressedTint{0.8f, 0.8f, 0.84f, 1};
   constexpr Color kOffTint{0.72f, 0.72f, 0.76f, 1};
   constexpr float kOffGrey = 0.85f;
+  // Only its own switch makes it grey. A CanvasGroup that switches it off leaves its look alone.
   if (!interactable) {
     state.grey = kOffGrey;
     state.tint = state.tint * kOffTint;
@@ -52,6 +53,7 @@ void Toggle::UpdateLook() {
 
 void Toggle::SetOn(bool on) {
   if (on == isOn) return;
+  // One that joins a group while it is on isn't the chosen one, and SetGroup can switch it off.
   bool mustStayOn = !on && myGroup && !myGroup->allowSwitchOff && myGroup->ChosenToggle() == this;
   if (mustStayOn) return;
   isOn = on;

@@ -50,7 +50,8 @@ Rect OuterBox(const NodeRect& rect) {
   return Rect::Between(min, max);
 }
 
-// The graphics of all canvases for which `isReady` is true, from the lowest to the topmost.
+// The graphics of all canvases for which `isReady` is true, from the lowest to the topmost. The list is good until the
+// next call.
 std::vector<Item>& CollectAll(bool (*isReady)(const Canvas&)) {
   static std::vector<Item> items;
   items.clear();
@@ -60,6 +61,7 @@ std::vector<Item>& CollectAll(bool (*isReady)(const Canvas&)) {
     if (isReady(*canvas) && !isWithinOther) Collect(*canvas->node, /*state=*/{}, items);
   }
   auto byOrder = [](auto& a, auto& b) { return a.state.order < b.state.order; };
+  // Mostly they are in order already, and a look at that is cheaper than to sort them.
   if (!std::is_sorted(items.begin(), items.end(), byOrder)) std::stable_sort(items.begin(), items.end(), byOrder);
   return items;
 }
@@ -71,8 +73,10 @@ auto FindCover(std::vector<Item>& items) {
   auto covers = [&](const Item& item) {
     auto& node = *item.graphic->node;
     if (item.state.tint.a < 1 || item.state.clipped || !item.graphic->IsOpaque()) return false;
+    bool isTurned = !(node.Rotation() == Quaternion::Identity());
+    if (isTurned) return false;  // It doesn't fill its box.
     Rect area = OuterBox(*node.rect);
-    return area.Contains(corner) && area.Contains(-corner) && node.Rotation() == Quaternion::Identity();
+    return area.Contains(corner) && area.Contains(-corner);
   };
   auto found = std::find_if(items.rbegin(), items.rend(), covers);
   return found == items.rend() ? items.end() : std::prev(found.base());  // the found one itself, as a forward iterator
@@ -139,7 +143,7 @@ void Canvas::Draw(int32_t firstOrder, int32_t lastOrder) {
   auto& items = CollectAll([](const Canvas& canvas) { return canvas.myReady; });
   auto cover = FindCover(items);
   if (cover != items.end()) items.erase(items.begin(), cover);  // Nobody would see what lies below it.
-  const Rect screen{-size.x / 2, -size.y / 2, size.x, size.y};
+  const Rect screen{-size.x / 2, -size.y / 2, size.x, size.y};  // The middle of the screen is 0.
   painter.Begin(screen);
 
   const Rect* clip = nullptr;  // what the painter clips by now; null for nothing
@@ -151,12 +155,14 @@ void Canvas::Draw(int32_t firstOrder, int32_t lastOrder) {
     if (wanted) painter.PushClip(*wanted);
     clip = wanted;
   };
+
+  constexpr float kOverhang = 60;  // units by which texts and shadows may reach beyond their rectangle
   for (auto& [graphic, state] : items) {
     auto& node = *graphic->node;
     if (state.tint.a <= 0 || state.order < firstOrder || state.order > lastOrder) continue;
-    constexpr float kOverhang = 60;  // units by which texts and shadows may reach beyond their rectangle
     Rect shown = OuterBox(*node.rect).Grown(kOverhang).Intersection(state.clipped ? state.clip : screen);
     if (shown.width <= 0 || shown.height <= 0) continue;
+
     setClip(state.clipped ? &state.clip : nullptr);
     painter.transform = Matrix4::Transform(node.Position(), node.Rotation(), node.Scale());
     SetLook(painter, *graphic, state);

@@ -65,7 +65,7 @@ void DropDown::Open() {
   // The blocker lies over the screen and below the list, so that a touch beside the list closes it.
   auto* blocker = new Node("Blocker", OutermostCanvas(node));
   NodeRect::Of(*blocker).Attach(Anchor::Fill);
-  blocker->Add<Graphic>();
+  blocker->Add<Graphic>();  // draws nothing, but catches the touches
   blocker->Add<DropDownBlocker>()->owner = this;
   blocker->Add<Canvas>()->order = kListOrder - 1;
   myBlocker = blocker;
@@ -89,7 +89,8 @@ void DropDown::AddRows(Node& firstRow) {
     auto toggle = row->Get<Toggle>();
     if (auto label = row->GetBelow<Label>(/*includeInactive=*/true)) label->text = options[static_cast<size_t>(i)];
     toggle->SetOn(i == value);  // before anybody hears of it
-    // A touch on the chosen row switches it off. That changes no value, and closes the list as well.
+    // Rows are in no ToggleGroup, so a touch on the chosen one switches it off. That changes no value, but closes the
+    // list as well.
     toggle->OnValueChanged.Add(this, [this, i](bool) {
       SetValue(i);
       Close();
@@ -98,7 +99,8 @@ void DropDown::AddRows(Node& firstRow) {
   firstRow.Destroy();
 }
 
-// Makes the list no higher than its rows, and puts it above the field where there is no room below.
+// Makes the list no higher than its rows, but leaves room for one when there are none. Puts it above the field where
+// there is no room below.
 void DropDown::FitList(Node& rows, float rowHeight) {
   auto& list = *myList->rect;
   Layout::RebuildNow(myList.get());

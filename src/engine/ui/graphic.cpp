@@ -53,7 +53,7 @@ float Label::PreferredHeight(float width) const {
 }
 
 LayoutRoom Label::RequestedRoom(int axis) {
-  // A text on a picture of the same node is its caption: the picture stays as large as it is.
+  // The first graphic of the node is its picture, and this text the caption. The picture stays as large as it is.
   bool isCaption = node->Get<Graphic>() != this;
   if (isCaption) return {};
   auto around = static_cast<float>(padding.Total(axis));
@@ -134,7 +134,7 @@ bool Picture::IsHit(Vector2 local) const {
   // All of it catches touches, unless hitAlpha asks for an opaque pixel and there is one to be looked at.
   if (hitAlpha <= 0 || !sprite || !sprite->texture || !Screen::HasGraphics()) return true;
   Rect area = node->rect->Area();
-  // the pixel of the texture that was touched
+  // The pixel of the texture that was touched. Pictures with a hitAlpha fill their whole rectangle.
   int x = static_cast<int>(sprite->rect.x + (local.x - area.x) / area.width * sprite->rect.width);
   int y = static_cast<int>(sprite->rect.y + (local.y - area.y) / area.height * sprite->rect.height);
   // The graphics processor has the texture, and takes long to give it back. So the last one asked for is kept.

@@ -110,7 +110,7 @@ void InputField::Replace(size_t from, size_t to, std::string_view with) {
     text = std::string_view(changed);
     OnValueChanged(text);
   }
-  UpdateLook();
+  UpdateLook();  // also when nothing was taken, as composed text may have to vanish
 }
 
 void InputField::Type(std::string_view typed) {
@@ -123,6 +123,13 @@ void InputField::Compose(std::string_view typed) {
   if (!myFocused) return;
   myComposed = typed;
   UpdateLook();
+}
+
+static void PasteInto(InputField& field) {
+  char* pasted = SDL_GetClipboardText();
+  if (!pasted) return;
+  field.Type(pasted);
+  SDL_free(pasted);
 }
 
 void InputField::Key(KeyCode key) {
@@ -151,11 +158,8 @@ void InputField::Key(KeyCode key) {
       StopEditing();
       // A component beside the field may press a button then.
       return node->Send("OnReturn");
-    case KeyCode::V:  // Letters come by Type. With Ctrl the key pastes.
-      if (char* pasted = isControlHeld ? SDL_GetClipboardText() : nullptr) {
-        Type(pasted);
-        SDL_free(pasted);
-      }
+    case KeyCode::V:  // Without Ctrl it is a letter, which comes by Type.
+      if (isControlHeld) PasteInto(*this);
       return;
     default:
       return;
@@ -191,7 +195,7 @@ void InputField::OnPointerClick(PointerEvent& event) {
   if (!event.IsPrimary() || !IsInteractable()) return;
   StartEditing();
   if (!myTyped || content == InputContent::Password) return;  // The caret stays at the end.
-  Rect area = myTyped->node->rect->Area();
+  Rect area = myTyped->TextArea();
   Vector2 touched = myTyped->node->rect->ScreenToLocal(event.position);
   // The layout counts in UTF-16 units, the caret in bytes.
   int unit = myTyped->GetLayout()->CharacterAt({touched.x - area.x, touched.y - area.Top()});
@@ -254,23 +258,23 @@ void InputField::UpdateLook() {
   PlaceCaret();
 }
 
+// Moves a text of one line to the left when its caret would lie to the right of the field, and back when that is over.
+// `caretX` is counted from the left of the text.
+static void KeepCaretInView(NodeRect& text, float caretX, bool isFocused) {
+  constexpr float kRoomForCaret = 4;                             // units behind the end of the text
+  float xForCaretAtEnd = text.Width() - caretX - kRoomForCaret;  // puts the caret to the right edge of the field
+  float x = text.Position().x;
+  if (!isFocused)
+    x = 0;
+  else if (caretX > text.Width())
+    x = xForCaretAtEnd;
+  else  // The field is wide enough, so the text moves back, but for what room the caret needs at its end.
+    x = std::clamp(x, std::min(xForCaretAtEnd, 0.f), 0.f);
+  text.SetPosition({x, text.Position().y});
+}
+
 void InputField::PlaceCaret() {
-  constexpr float kRoomForCaret = 4;  // units behind the end of the text
-  auto& rect = *myTyped->node->rect;
-  auto data = rect.Get();
-  if (!multiline) {
-    // The text moves aside as soon as the caret would leave the field. It moves back when the caret does, and when the
-    // editing ends.
-    float caret = CaretX(), width = rect.Width(), caretAtEnd = width - caret - kRoomForCaret;
-    float& textX = data.position.x;
-    if (!myFocused)
-      textX = 0;
-    else if (caret > width)
-      textX = caretAtEnd;
-    else  // The caret has room again, so that the text moves back.
-      textX = std::min(0.f, std::max({textX, caretAtEnd, -caret}));
-    rect.Set(data);
-  }
+  if (!multiline) KeepCaretInView(*myTyped->node->rect, CaretX(), myFocused);
   auto layout = myTyped->GetLayout();
   auto& characters = layout->Characters();  // The last one stands behind the text.
   size_t unit = std::min(CountUnits({text.data(), myCaret}), characters.size() - 1);

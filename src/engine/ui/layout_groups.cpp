@@ -60,7 +60,7 @@ struct ChildRoom {
   bool keepsSize;   // It asks for nothing, so that its present size counts.
 };
 ChildRoom RoomOf(const Node& child, int axis) {
-  ChildRoom result{Layout::RequestedRoom(child, axis), false};
+  ChildRoom result{Layout::RequestedRoom(child, axis), /*keepsSize=*/false};
   LayoutRoom& room = result.room;
   if (room.preferred < 0) {  // It asks for nothing.
     result.keepsSize = true;
@@ -69,6 +69,20 @@ ChildRoom RoomOf(const Node& child, int axis) {
   room.min = std::max(0.f, room.min);
   room.flexible = std::max(0.f, room.flexible);
   return result;
+}
+
+// How large a child becomes across the axis of a row or column that has `inner` units there.
+float SizeAcross(const ChildRoom& child, float inner, bool stretch) {
+  auto& room = child.room;
+  if (child.keepsSize) {
+    // RoomOf gives its present size as its minimum. With `stretch` that must not count: the size may come from a time
+    // when the group was wider, and the child could never shrink again.
+    if (stretch) return inner;
+    return room.flexible > 0 ? std::max(inner, room.min) : room.min;
+  }
+  // A child that asks for a minimum gets it even where that is too wide.
+  float wanted = stretch || room.flexible > 0 ? inner : std::min(inner, room.preferred);
+  return std::max(wanted, room.min);
 }
 }  // namespace
 
@@ -102,17 +116,7 @@ void LinearGroup::Arrange(int axis) {
   if (axis != MainAxis()) {  // Each child is placed by itself.
     float inner = size - paddingSize;
     for (auto* child : children) {
-      auto [room, keepsSize] = RoomOf(*child, axis);
-      float childSize = std::min(inner, room.preferred);
-      if (stretch || room.flexible > 0)
-        childSize = inner;
-      else if (keepsSize)
-        childSize = room.preferred;
-      // A child gets its minimum even where that is too wide. But the minimum of one that asks for nothing is its
-      // present size. If that comes from stretching, the group may have been wider then, and the child must be able to
-      // shrink.
-      bool isMinBinding = !stretch || !keepsSize;
-      if (isMinBinding) childSize = std::max(childSize, room.min);
+      float childSize = SizeAcross(RoomOf(*child, axis), inner, stretch);
       PlaceChild(*child, axis, ContentStart(axis, childSize), childSize);
     }
     return;
@@ -133,8 +137,10 @@ void LinearGroup::Arrange(int axis) {
     }
     rooms.push_back(room);
   }
+
+  // Where there is too little room, each child gives up the same part of what it could do without. Where some is left,
+  // each gets its share of that. If no child wants a share, all lie together where the alignment says.
   float left = size - total.preferred;  // below 0 when there is too little room
-  // Each child gives up the same part of what it could do without, or gets its share of what is left.
   float missingPart = 0;
   if (left < 0 && total.preferred > total.min) missingPart = std::min(1.f, -left / (total.preferred - total.min));
   float share = left > 0 && total.flexible > 0 ? left / total.flexible : 0;
@@ -152,8 +158,9 @@ void LinearGroup::Arrange(int axis) {
 
 Vector2 GridCells::operator[](int index) const {
   int line = index / length, indexInLine = index % length;
-  int cell[2] = {line, indexInLine};  // column and row
-  if (byRows) std::swap(cell[0], cell[1]);
+  int column = byRows ? indexInLine : line;
+  int row = byRows ? line : indexInLine;
+  int cell[2] = {column, row};
   for (int axis : {0, 1})
     if (mirrored[axis]) cell[axis] = used[axis] - 1 - cell[axis];
   return first + Vector2{static_cast<float>(cell[0]), static_cast<float>(cell[1])} * step;
@@ -176,8 +183,8 @@ void GridGroup::Measure(int axis) {
   auto fixedCount = static_cast<float>(std::max(1, constraintCount));
   float least, wanted;  // how many cells lie side by side on this axis
   if (constraint != GridConstraint::Flexible) {
-    bool isFixedAxis = (constraint == GridConstraint::FixedColumnCount) == (axis == 0);
-    least = wanted = isFixedAxis ? fixedCount : std::ceil(count / fixedCount - kRoundingError);
+    int fixedAxis = constraint == GridConstraint::FixedColumnCount ? 0 : 1;
+    least = wanted = axis == fixedAxis ? fixedCount : std::ceil(count / fixedCount - kRoundingError);
   } else if (axis == 0) {
     least = 1;
     wanted = std::ceil(std::sqrt(count));  // about as many columns as rows
@@ -186,7 +193,9 @@ void GridGroup::Measure(int axis) {
     least = wanted = std::ceil(count / static_cast<float>(CellsThatFit(/*axis=*/0)));
   }
   auto sizeOf = [&](float cells) {
-    return static_cast<float>(padding.Total(axis)) + cells * (cellSize[axis] + spacing[axis]) - spacing[axis];
+    // An empty grid has no spaces. With a size below 0 it would ask for nothing, and so keep its present one.
+    float spaces = std::max(0.f, cells - 1);
+    return static_cast<float>(padding.Total(axis)) + cells * cellSize[axis] + spaces * spacing[axis];
   };
   SetRoom(axis, {.min = sizeOf(least), .preferred = sizeOf(wanted)});
 }
@@ -196,6 +205,7 @@ GridCells GridGroup::CellPositions(int count) const {
   auto linesOf = [&](int length) {  // how many lines of that length all cells need
     return static_cast<int>(std::ceil(static_cast<float>(count) / static_cast<float>(length) - kRoundingError));
   };
+  // How many columns and rows there is room for.
   int fixedCount = std::max(1, constraintCount);
   int columns, rows;
   if (constraint == GridConstraint::Flexible) {
@@ -208,9 +218,10 @@ GridCells GridGroup::CellPositions(int count) const {
     columns = linesOf(fixedCount);
     rows = fixedCount;
   }
+
+  // How many of them are used. Those that stay empty don't count when the cells are aligned as a whole.
   bool byRows = startAxis == GridAxis::Horizontal;
-  int length = byRows ? columns : rows;
-  // Cells that stay empty don't count.
+  int length = byRows ? columns : rows;  // of a line that is full
   if (byRows) {
     columns = std::clamp(columns, 1, count);
     rows = std::clamp(rows, 1, linesOf(length));
@@ -218,6 +229,7 @@ GridCells GridGroup::CellPositions(int count) const {
     rows = std::clamp(rows, 1, count);
     columns = std::clamp(columns, 1, linesOf(length));
   }
+
   Vector2 step = cellSize + spacing;
   Vector2 size = Vector2{static_cast<float>(columns), static_cast<float>(rows)} * step - spacing;
   bool startsRight = startCorner == GridCorner::UpperRight || startCorner == GridCorner::LowerRight;

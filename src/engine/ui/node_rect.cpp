@@ -61,16 +61,18 @@ void NodeRect::Set(const Data& data) {
 void NodeRect::Read(const Json& json) {
   Data data = myData;
   if (auto* fill = json.Find("fill")) {
-    std::array<float, 4> margins{};  // left, bottom, right, top
-    if (fill->IsNumber())
+    std::array<float, 4> margins{};
+    if (fill->IsNumber()) {
       margins.fill(static_cast<float>(fill->AsNumber()));
-    else
+    } else {
       for (size_t i = 0; i < margins.size() && i < fill->AsArray().size(); ++i)
         margins[i] = static_cast<float>(fill->AsArray()[i].AsNumber());
+    }
+    auto [left, bottom, right, top] = margins;
     data.anchorMin = {0, 0};
     data.anchorMax = {1, 1};
-    data.size = {-margins[0] - margins[2], -margins[1] - margins[3]};  // so much less than the parent's
-    data.position = Vector2{margins[0], margins[1]} + data.pivot * data.size;
+    data.size = {-left - right, -bottom - top};  // so much less than the parent's
+    data.position = Vector2{left, bottom} + data.pivot * data.size;
   }
   if (auto* name = json.Find("anchor")) {
     Anchor anchor{};
@@ -126,7 +128,7 @@ void NodeRect::SetOffsets(Vector2 min, Vector2 max) {
   Set(data);
 }
 
-// Along an edge, `thickness` is the size across that edge; 0 keeps the present one.
+// `thickness` is the size on each axis on which the rectangle doesn't fill the parent. 0 keeps the present one.
 void NodeRect::Attach(Anchor anchor, float thickness, float margin) {
   auto& wanted = kAnchors[static_cast<size_t>(anchor)];
   Data data{.anchorMin = wanted.min, .anchorMax = wanted.max, .pivot = wanted.pivot, .size = myData.size};

@@ -48,7 +48,7 @@ bool IsDragged(const Weak<Node>& node) {
 }
 
 // The pointer is now over this node, or over none. Nodes that it has left hear of it, and those that it has entered,
-// each with all nodes above them.
+// each with all nodes above them. A node counts as below itself.
 void MoveOver(PointerEvent& event, Node* node) {
   Weak<Node> before = event.over, now = node;
   event.over = now;
@@ -85,7 +85,8 @@ bool Clicks::IsPressed(const Node& row) {
   return std::ranges::any_of(sPressed, [&](auto& pointer) {
     const PointerEvent& event = pointer.second;
     bool isWithin = !event.dragging && event.pressed && event.pressed->IsBelow(row);
-    // Kept rows are destroyed after the tap. One with a toggle must stay, as it shows what was chosen.
+    // A row that is kept for the tap is lost to its list and destroyed afterwards. One with a toggle shows what was
+    // chosen, so the list must go on with it.
     return isWithin && !event.pressed->Get<Toggle>();
   });
 }
@@ -164,7 +165,9 @@ void Pointers::Move(int finger, Vector2 place) {
     Weak<Node> pressed = event.pressed;
     if (endsPress) event.pressed = nullptr;
     Node* under = NodeUnder(place);
-    found->second = event;  // before anybody is called, who may press or release this finger
+    // All is noted before anybody is called, who may press or release this finger. `event` itself still names the node
+    // that the finger was over, as MoveOver needs it.
+    found->second = event;
     found->second.over = under;
     MoveOver(event, under);
     if (beginsDrag) CallHandlers(event.dragged, &IDragHandler::OnBeginDrag, event);
@@ -185,9 +188,10 @@ void Pointers::Release(int finger, PointerEvent::Button button, bool isCancelled
   CallHandlers(event.pressed, &IPressHandler::OnPointerUp, event);
   if (!isCancelled) {
     // A tap reaches what it pressed even when something has come over that meanwhile, as while the game waits for an
-    // answer. Whoever moves away before he lets go wants no click.
+    // answer. A finger that has moved must still be over what it pressed: whoever moves away wants no click.
     bool isTap = (event.position - event.pressPosition).Length() < dragThreshold;
-    Node* clicked = FindHandler<IClickHandler>(isTap && event.pressed ? event.pressed.get() : under);
+    Node* target = isTap && event.pressed ? event.pressed.get() : under;
+    Node* clicked = FindHandler<IClickHandler>(target);
     bool isClick = event.pressed && event.pressed == clicked && event.pressed->IsActive();
     if (isClick) {
       Clicks::SetLast(*event.pressed, event.position);

@@ -21,10 +21,11 @@ float ScrollPhysics::SmoothDamp(float from, float to, float& velocity, float smo
   float omega = 2 / std::max(0.0001f, smoothTime);  // how hard the spring pulls
   float x = omega * seconds;
   float decay = 1 / (1 + x + 0.48f * x * x + 0.235f * x * x * x);  // about e to the power of -x
-  float change = from - to, step = (velocity + omega * change) * seconds;
+  float distance = from - to, step = (velocity + omega * distance) * seconds;
   velocity = (velocity - omega * step) * decay;
-  float reached = to + (change + step) * decay;
-  if ((to > from) == (reached > to)) {  // never past the goal
+  float reached = to + (distance + step) * decay;
+  bool isPastGoal = to > from ? reached > to : reached <= to;
+  if (isPastGoal) {  // It stops there.
     velocity = 0;
     reached = to;
   }
@@ -67,22 +68,22 @@ void ScrollView::UpdatePrevData() {
 
 Vector2 ScrollView::OffsetBackIntoRange(Vector2 moved) const {
   if (movement == ScrollMovement::Unrestricted) return {};
-  Vector2 result, contentMin = myContentBounds.Min() + moved, contentMax = contentMin + myContentBounds.Size();
-  Vector2 viewMin = myViewBounds.Min(), viewMax = viewMin + myViewBounds.Size();
-  if (horizontal) {
-    if (contentMin.x > viewMin.x)
-      result.x = viewMin.x - contentMin.x;
-    else if (contentMax.x < viewMax.x)
-      result.x = viewMax.x - contentMax.x;
-  }
-  if (vertical) {
-    if (contentMax.y < viewMax.y)
-      result.y = viewMax.y - contentMax.y;
-    else if (contentMin.y > viewMin.y)
-      result.y = viewMin.y - contentMin.y;
-  }
   constexpr float kRoundingError = 0.001f;
-  return {std::abs(result.x) > kRoundingError ? result.x : 0, std::abs(result.y) > kRoundingError ? result.y : 0};
+  const bool scrolls[] = {horizontal, vertical};
+  Vector2 contentMin = myContentBounds.Min() + moved, contentMax = contentMin + myContentBounds.Size();
+  Vector2 viewMin = myViewBounds.Min(), viewMax = viewMin + myViewBounds.Size();
+  Vector2 result;
+  for (int axis : {0, 1}) {
+    if (!scrolls[axis]) continue;
+    // UpdateBounds makes the content at least as large as the view, so there is a gap on one side at most.
+    float gapBefore = contentMin[axis] - viewMin[axis];
+    float gapBehind = viewMax[axis] - contentMax[axis];
+    if (gapBefore > kRoundingError)
+      result[axis] = -gapBefore;
+    else if (gapBehind > kRoundingError)
+      result[axis] = gapBehind;
+  }
+  return result;
 }
 
 void ScrollView::SetContentAnchoredPosition(Vector2 position) {

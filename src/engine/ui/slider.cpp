@@ -48,15 +48,14 @@ void Slider::UpdateLook() {
     part.rect->Set(data);
   };
   if (myFill && myFill->rect) {
-    // A picture that can be filled stays as it is and shows a part of itself. Any other one is made shorter, and so is
-    // each one of a reversed slider.
+    // Some pictures can show a part of themselves: those in the mode Filled, and boxes of the theme from the left. All
+    // others are made shorter, and so are all those of a reversed slider.
     auto picture = myFill->Get<Picture>();
-    // A box of the theme can only be filled from the left.
-    bool canFill = picture && (picture->mode == PictureMode::Filled || (!picture->sprite && !isVertical));
-    if (canFill && !isReversed)
-      picture->fillAmount = ratio;
-    else if (isReversed)
+    bool canShowPart = picture && (picture->mode == PictureMode::Filled || (!picture->sprite && !isVertical));
+    if (isReversed)
       setAnchors(*myFill, position, /*to=*/1);
+    else if (canShowPart)
+      picture->fillAmount = ratio;
     else
       setAnchors(*myFill, /*from=*/0, position);
   }

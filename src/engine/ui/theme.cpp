@@ -108,6 +108,23 @@ void DrawSign(Painter& painter, BoxStyle style, const Rect& area, Color color) {
   line({at(-0.42f, 0.42f), at(0.42f, -0.42f)}, kWhite);
 }
 
+void DrawShadow(Painter& painter, const Shape& shape, const Rect& area, float radius, float alpha) {
+  // The light comes from above, so the shadow lies a little lower than the box.
+  Rect below{area.x, area.y - shape.shadowSize * 0.35f, area.width, area.height};
+  auto shadow = BoxLook::Shadow(Color{0, 0, 0.05f, shape.shadow * alpha}, shape.shadowSize, radius);
+  bool isOpaque = std::min(shape.top.a, shape.bottom.a) * alpha * painter.tint.a >= 1;
+  if (isOpaque) shadow.hidden = painter.InsideOf(area, radius);  // The box covers that part, which needn't be drawn.
+  painter.Box(below, shadow);
+}
+
+// Makes the upper half of a box lighter, most of all at its upper edge.
+void DrawGloss(Painter& painter, const Shape& shape, const Rect& area, float radius, float alpha) {
+  constexpr float kRim = 3;  // units around the gloss that stay as they are
+  Rect upper = Rect{area.x + kRim, area.Center().y, area.width - 2 * kRim, area.height / 2 - kRim};
+  Color atTop{1, 1, 1, shape.gloss * 1.6f * alpha}, atMiddle{1, 1, 1, shape.gloss * 0.4f * alpha};
+  painter.Box(upper, {atTop, atMiddle, std::max(0.f, radius - kRim)});
+}
+
 }  // namespace
 
 const Theme::RoleLook& Theme::Of(TextRole role) { return kTexts[static_cast<size_t>(role)]; }
@@ -123,26 +140,13 @@ void Theme::Draw(Painter& painter, BoxStyle style, const Rect& whole, Color colo
   bool isSign = style >= BoxStyle::Check;  // The last ones are Check, Arrow and Cross.
   if (isSign) return DrawSign(painter, style, area, color);
 
-  if (shape.shadow > 0) {
-    // The light comes from above, so the shadow lies a little lower than the box.
-    Rect below{area.x, area.y - shape.shadowSize * 0.35f, area.width, area.height};
-    auto shadow = BoxLook::Shadow(Color{0, 0, 0.05f, shape.shadow * color.a}, shape.shadowSize, radius);
-    bool isOpaque = std::min(shape.top.a, shape.bottom.a) * color.a * painter.tint.a >= 1;
-    if (isOpaque) shadow.hidden = painter.InsideOf(area, radius);  // The box covers that part, which needn't be drawn.
-    painter.Box(below, shadow);
-  }
+  // From the lowest layer to the topmost.
+  if (shape.shadow > 0) DrawShadow(painter, shape, area, radius, color.a);
   if (shape.footHeight > 0) {  // a stripe below, which makes a button look thick
     painter.Box(area, {shape.foot * color, radius});
     area = {area.x, area.y + shape.footHeight, area.width, area.height - shape.footHeight};
   }
   painter.Box(area, {shape.top * color, shape.bottom * color, radius});
-  bool isLighterAbove = shape.gloss > 0;
-  if (isLighterAbove) {
-    constexpr float kRim = 3;  // units around the gloss that stay as they are
-    // The upper half gets lighter, most of all at its upper edge.
-    Rect upper = Rect{area.x + kRim, area.Center().y, area.width - 2 * kRim, area.height / 2 - kRim};
-    painter.Box(upper, {Color{1, 1, 1, shape.gloss * 1.6f * color.a}, Color{1, 1, 1, shape.gloss * 0.4f * color.a},
-                        std::max(0.f, radius - kRim)});
-  }
+  if (shape.gloss > 0) DrawGloss(painter, shape, area, radius, color.a);
   if (shape.edge.a > 0) painter.Box(area, BoxLook::Frame(shape.edge * color, shape.edgeWidth, radius));
 }

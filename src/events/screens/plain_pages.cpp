@@ -188,7 +188,7 @@ REGISTER_COMPONENT(CelebrationMorveshPanel)
 void CelebrationMorveshPanel::Created() {
   myGotoButton->OnClick.Add(this, &CelebrationMorveshPanel::OnGotoButtonClick);
   Text picture = getMorveshInfo().qrcode;
-  if (picture.empty()) return;            // Not every store has a QR code.
+  if (picture.empty()) return;            // The other game isn't in this store, so there is nothing to lead to.
   node->Child("anniu")->SetActive(true);  // the button that opens the store
   node->Child("QRCode/" + picture)->SetActive(true);
 }

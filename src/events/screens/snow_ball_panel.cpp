@@ -172,7 +172,8 @@ void SnowBallPanel::Enabled() {
   firstRefresh = true;
   requestAllPending = false;  // The window asks anew, even if an earlier reply is still to come.
   MyEventManager::OnSnowBallThrowBallResult.Add(this, &SnowBallPanel::HandleOnThrowBallResult);
-  // A broken link may have swallowed the reply that told the player's faction.
+  // A broken link may have swallowed the reply that told the player's faction. This listener stays while the window is
+  // hidden, and does nothing then.
   MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
     if (IsActive() && MeManager::MainPlayer() && myPlayer.Faction == kNobody) RequestAll();
   });
@@ -199,6 +200,7 @@ void SnowBallPanel::RequestAll() {
 
 void SnowBallPanel::OnReceiveAll(const SnowBallInfoResponse& rep) {
   requestAllPending = false;
+  // The server sets these two rules. The functions of events/snow_ball.h read them from Const.
   Const::SNOW_BALL_OCCUPY_SCORE = rep.SNOW_BALL_OCCUPY_SCORE;
   Const::SNOW_BALL_OCCUPY_TIME = rep.SNOW_BALL_OCCUPY_TIME;
   IsEnd = rep.IsEnd;
@@ -208,10 +210,12 @@ void SnowBallPanel::OnReceiveAll(const SnowBallInfoResponse& rep) {
   myPlayer = *rep.Player;
   myPlayer.Faction = KnownFaction(myPlayer.Faction);
 
-  // The reply lists the areas in the same order. Should it have too few, CheckIndex logs that, and the others stay.
+  // The reply lists the areas in the same order.
   auto areas = Celebration_SnowBall::AllAreas(myAreas);
-  for (int32_t i = 0; i < areas.Count() && CelebrationUtils::CheckIndex(i, rep.Areas.size(), "no more areas than");
-       ++i) {
+  for (int32_t i = 0; i < areas.Count(); ++i) {
+    // If the reply has too few, this logs "the server names no more areas than 7", and the other areas stay as they
+    // are.
+    if (!CelebrationUtils::CheckIndex(i, rep.Areas.size(), "no more areas than")) break;
     auto& sent = *rep.Areas[i];
     if (areas[i]->IsHome) continue;  // A home always belongs to its faction, whatever the reply says.
     areas[i]->Faction = KnownFaction(sent.Faction);
@@ -234,8 +238,9 @@ void SnowBallPanel::Refresh() {
   }
   myFactionImg->sprite = GetFactionIcon(myPlayer.Faction);
   for (auto& item : myItems) item->Refresh();
-  SelectArea(mySelected ? mySelected : myHomeAreas[myPlayer.Faction],
-             /*requireTop=*/isFirstRefresh && myAreaTop->IsVisible());
+  // The list of the best throwers is fetched when the window opens, but not again with each poll.
+  bool requireTop = isFirstRefresh && myAreaTop->IsVisible();
+  SelectArea(mySelected ? mySelected : myHomeAreas[myPlayer.Faction], requireTop);
   UpdateBallCount();
   myCurrInfo->Refresh();
 }
@@ -294,6 +299,7 @@ void SnowBallPanel::HandleOnThrowBallResult(int32_t errCode, int32_t, const Ref<
     UpdateBallCount();
     LobbyUIRoot::PopupRewardInQueue(rep->CollectionList);
   }
-  // The error means that the map has changed meanwhile.
+  // A throw can change the player's rank, which only the reply for the whole map tells. The error means that the map
+  // has changed meanwhile.
   if (errCode == 0 || errCode == ErrCode::SNOW_BALL_THROW_NOT_LINK) RequestAll();
 }

@@ -49,6 +49,7 @@ int32_t SelectSnowBallCountPanel::SelectedCount() const { return static_cast<int
 
 void SelectSnowBallCountPanel::Created() {
   mySlider->OnValueChanged.Add(this, [this](float) { UpdateContent(); });
+  // The slider itself keeps the number within its range.
   myLeftBtn->OnClick.Add(this, [this] { mySlider->SetValue(static_cast<float>(SelectedCount() - 1)); });
   myRightBtn->OnClick.Add(this, [this] { mySlider->SetValue(static_cast<float>(SelectedCount() + 1)); });
   myThrowBtn->OnClick.Add(this, &SelectSnowBallCountPanel::Throw);
@@ -79,7 +80,8 @@ void SelectSnowBallCountPanel::UpdateContent() {
 
 void SelectSnowBallCountPanel::Throw() {
   auto answered = [close = Prompts::WindowCloser(*this)](const Ref<SnowBallAreaInfoResponse>&, int32_t errCode) {
-    // The error means that the map has changed, so that another area must be chosen.
+    // This error means that the map has changed, so that another area must be chosen. After any other, which the
+    // request has shown, the player can try again.
     if (errCode == 0 || errCode == ErrCode::SNOW_BALL_THROW_NOT_LINK) close();
   };
   myRequest.Run(
@@ -97,9 +99,10 @@ void SnowBallPanelAreaInfo::OnThrowClick() {
 
 // The key of the text that tells how it stands with an area which isn't a home.
 static std::string_view StateKey(const SBArea& area, bool isOccupied) {
-  if (area.Faction == kNobody) return "未占领：";
-  if (isOccupied) return "已占领：";
-  return area.OccTime <= 0 ? "争夺中：" : "稳定中：";
+  if (area.Faction == kNobody) return "未占领：";  // free
+  if (isOccupied) return "已占领：";               // occupied
+  bool isFull = area.OccTime > 0;
+  return isFull ? "稳定中：" : "争夺中：";  // soon occupied, or still filling
 }
 
 void SnowBallPanelAreaInfo::Refresh(const SBArea& area) {
@@ -166,6 +169,7 @@ void SnowBallPanelAreaTop::Init(const Ref<SBArea>& area) {
 }
 
 void SnowBallPanelAreaTop::OnRep(const SnowBallAreaInfoResponse& rep) {
+  // The reply has the best throwers only if they were asked for, and may be about an area chosen before.
   if (!rep.HasTopData || !rep.Area->SameXY(*myArea)) return;
   auto show = [this, rep](const PlayerInfoManager::Infos& briefs) {
     myPlayerIds = rep.TopPlayerIds;
@@ -199,9 +203,10 @@ static FinalReward FinalRewardOf(const List<int32_t>& entry) { return {entry[0],
 void SnowBallCurrentInfo::Refresh() {
   auto& entries = BattlePanel().myCfg->FinalRewards;
   int32_t rank = BattlePanel().MyRank;
-  bool hasRank = BattlePanel().myPlayer.Score != 0 && rank >= 0;
+  bool hasRank = BattlePanel().myPlayer.Score != 0 && rank >= 0;  // Who has thrown nothing has none.
 
-  // A player without a rank gets the last reward of the list.
+  // The text below names the ranks, so this looks for the whole entry; GetFinalRewardId only tells its reward. A player
+  // without a rank gets the last reward of the list.
   auto found = std::ranges::find_if(entries, [&](auto& entry) {
     if (!hasRank) return &entry == &entries.back();
     auto reward = FinalRewardOf(entry);

@@ -55,7 +55,8 @@ void CelebrationTaskItem::Created() {
 
 void CelebrationTaskItem::Init(const Ref<TaskData>& task) {
   myTaskData = task;
-  // The task can stand for another one, which it names: what is to be done comes from there, the reward from this task.
+  // The task can stand for another one, which it names. What is to be done comes from there. The reward remains this
+  // task's, and so do the types, by which a page chooses its tasks and RefreshProgress shows the share button.
   auto wrappedId = ToNumber<int32_t>(task->AdditionParams.Get(TaskManager::WrapTaskClassIdKey));
   if (auto wrapped = wrappedId ? TaskManager::GetTaskInfo(*wrappedId) : nullptr) {
     TaskInfo info = wrapped->Clone();
@@ -74,26 +75,32 @@ void CelebrationTaskItem::RefreshBasic() {
   Parts::SetText(myName, LanguageManager::GetText(Info().Name));
   myDesc->text = TextOrItself(Info().Desc);
   auto& parent = myRewardParentEx ? myRewardParentEx : myRewarParent;
-  UIUtils::FillList(ChildAt(parent, 0), Info().Reward, [&](Node& slot, auto& item) {
+  UIUtils::FillList(ChildAt(parent, 0), Info().Reward, [&](Node& slot, auto& reward) {
+    auto& [itemId, amount] = reward;
     if (myRewardParentEx)
-      InitItemEx(slot, item.first, item.second);
+      InitItemEx(slot, itemId, amount);
     else
-      slot.Get<RewardItem>()->SetReward(item.first, item.second);
+      slot.Get<RewardItem>()->SetReward(itemId, amount);
   });
 }
 
 void CelebrationTaskItem::RefreshProgress(int32_t times, bool rewardGot, bool canGet) {
-  myProgress->text = OutOf(rewardGot ? Info().CompleteTimes() : times, Info().CompleteTimes());
+  int32_t neededTimes = Info().CompleteTimes();
+  myProgress->text = OutOf(rewardGot ? neededTimes : times, neededTimes);  // Once claimed, it is shown as complete.
+
   int32_t status = RewardStatus::Locked;
   if (rewardGot)
     status = RewardStatus::Claimed;
   else if (canGet)
     status = RewardStatus::Claimable;
-  bool shares = Info().ContentType == "Share";
   ShowStatus(status, myCannotGetRewardGo, myGetRewardBtn, myFinishGo);
-  Parts::Show(myShareBtn, shares && status == RewardStatus::Locked);
-  if (shares) Parts::Show(myCannotGetRewardGo, false);
   myBg->color = rewardGot ? myFinishBgColor : myNormalBgColor;
+
+  // As long as something is still to be shared, a button for that takes the place of the mark "not yet".
+  bool isToBeShared = Info().ContentType == "Share" && status == RewardStatus::Locked;
+  Parts::Show(myShareBtn, isToBeShared);
+  if (isToBeShared) Parts::Show(myCannotGetRewardGo, false);
+
   // What can be claimed comes first, then what is still to be done. Within these groups the tasks stand in the order of
   // their ids, which are all lower than the numbers added here.
   mySortScore = myTaskData->TaskClassId;
@@ -120,7 +127,8 @@ void CelebrationTaskItem::OnButtonShare() {
     CharacterDetailPanel::Open(Info().CharacterIds[0]);
 }
 
-// A riddle about a hero. The player solves it by playing a match as that hero, and then reads the answer.
+// A riddle about a hero, for event 850. The player solves it by playing a match as that hero, and then reads the
+// answer.
 class CelebrationTaskItem850 : public CelebrationTaskItem {
   void Init(const Ref<TaskData>& task) override;
   Weak<Label> myAnswer;
@@ -182,7 +190,8 @@ class CelebrationTaskItemDesc2 : public CelebrationTaskItem {
 };
 REGISTER_COMPONENT(CelebrationTaskItemDesc2)
 
-// A small window that lists all heroes, and marks those with whom the player has done the task already.
+// A small window with the details ("XQ") of a task: it lists all heroes, and marks those with whom the player has done
+// the task already.
 class CelebrationTaskXQPanel : public Component {
  public:
   void Set(int32_t taskId, const Node& alignTarget);

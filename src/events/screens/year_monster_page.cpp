@@ -51,7 +51,7 @@ void YearMonsterRulePanel::InitReward(int32_t celId) {
 
 class CelebrationYearMonsterPanel;
 
-// A card in the player's hand, or the monster's only one.
+// A card in the player's hand, or the monster's only one. The page's template keeps the monster's from being touched.
 class CelebrationYearMonsterPanelCard : public Component, public IDragHandler {
  public:
   // `index` is the card's place in the hand of `c`.
@@ -125,7 +125,8 @@ class CelebrationYearMonsterPanel : public CelebrationDrawPanel {
   Weak<Node> myDefGo, myDefEffect, myCardParent, myRoundIcon, myActions, myMask;
   Weak<Button> myRestartBtn, myQBtn;
 
-  Ref<PlayerYearMonsterInfo> myYMInfo;  // the duel as far as the page has shown it
+  // The duel as far as the page has shown it. It is a copy, so PlayChangeHp can alter it step by step.
+  Ref<PlayerYearMonsterInfo> myYMInfo;
   int32_t myActionCount = 0;
   bool myPlayPending = false;     // A card was played, and the server hasn't replied yet.
   bool myPlaying = false;         // The steps of replies are being shown.
@@ -218,7 +219,8 @@ void CelebrationYearMonsterPanelCard::Play() {
     GoHome();
     if (!myPanel->myPlaying) myPanel->Refresh();  // PlayReplies doesn't do that while a card waits for its reply.
   };
-  OperPlayerYearMonsterPlay::DoOperation(page.myCelebrationId, myIndex, {this, [this] { return !myPanel->myPlaying; }},
+  auto showsError = [this] { return !myPanel->myPlaying; };  // No dialog may cover the steps that are being shown.
+  OperPlayerYearMonsterPlay::DoOperation(page.myCelebrationId, myIndex, {this, showsError},
                                          {&page, &CelebrationYearMonsterPanel::CardPlaySuccess}, {this, refused});
 }
 
@@ -226,7 +228,7 @@ void CelebrationYearMonsterPanelCard::OnDiamondClick() {
   if (myPanel->myPlaying || myPanel->myPlayPending) return LogUtils::Debug("myPanel.myPlaying");
   auto& cfg = *YearMonsterManager::GetCardCfg(myChar->Cards[myIndex]->Id);
   // A player who has enough cards for this round already is told so before he pays. An empty slot counts twice here, so
-  // he can be told a little early.
+  // he can be told a little early. That does no harm, as he can buy the card all the same.
   int32_t plays = myPanel->Duel().Me.ActionCount;
   int32_t cards = myChar->EmptyCardCount();
   for (auto& card : myChar->Cards)
@@ -371,7 +373,7 @@ Routine CelebrationYearMonsterPanel::PlayReplies() {
 }
 
 // A step is a YMStep and its values: whose step it is (0 the player's, 1 the monster's), then by kind the card's id, or
-// the change and the new hit points and defence.
+// the change and the new hit points and defence. Of the other kinds nothing is seen.
 Routine CelebrationYearMonsterPanel::PlayStep(List<int32_t> step) {
   auto kind = static_cast<YMStep>(step[0]);
   bool isMonster = step.HasIndex(1) && step[1] > 0;

@@ -157,7 +157,10 @@ class ControlThrowEvent : public GuideEventBase {
   void StartImpl() override {
     float wanted = Heading(ObjectAt(myTargetPath)->Position() - ObjectAt(mySourcePath)->Position());
     auto& panel = *SkillPanel::Instance();
-    myListening.Add(panel.OnBtnADown, this, [] { SetCanceled(true); });
+    myListening.Add(panel.OnBtnADown, this, [this] {
+      canThrow = false;  // The event may have been started before, and have ended with an aimed throw.
+      SetCanceled(true);
+    });
     myListening.Add(panel.OnBtnAMove, this, [=, this](Node*, PointerEvent& drag) {
       float aimed = Heading(MyControlManager::Instance()->GetCurRotation(&drag, /*isDrag=*/true) * Vector3{0, 0, 1});
       canThrow = std::abs(std::remainder(aimed - wanted, 360.f)) <= myAngleRange;
@@ -218,19 +221,20 @@ class SpeekEvent : public GuideEventBase {
  private:
   void StartImpl() override {
     if (auto events = LocalEventManager::Instance()) {
-      events->OnSpeekEmoji({&*ObjectAt(myPath),
-                            myEmoji,
-                            LanguageManager::TextOrItself(myMsg),
-                            myOffset,
-                            mySkipTime,
-                            myDisappearTime,
-                            {this, [this] { Fire(); }}});
+      events->OnSpeekEmoji({.go = &*ObjectAt(myPath),
+                            .emoji = myEmoji,
+                            .msg = LanguageManager::TextOrItself(myMsg),
+                            .offset = myOffset,
+                            .skipTime = mySkipTime,
+                            .disappearTime = myDisappearTime,
+                            .destroyCallback = {this, [this] { Fire(); }}});
     }
   }
   Text myPath, myMsg;
   Ref<Sprite> myEmoji;
   Vector3 myOffset{0, 1.1f, 0};
-  float mySkipTime = 0.5f, myDisappearTime = 3;
+  float mySkipTime = 0.5f;    // seconds until the player can close the bubble
+  float myDisappearTime = 3;  // seconds until it goes by itself
 };
 REGISTER_COMPONENT(SpeekEvent)
 

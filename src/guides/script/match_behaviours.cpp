@@ -50,8 +50,7 @@ class CharacterMoveBehaviour : public GuideBehaviourBase {
     auto& character = CharacterAt(myPath);
     float distance = Vector3::Distance(myStart->Position(), myTarget->Position());
     if (distance < 0.00001f) return character.SetPosition(myStart->Position());  // Both lie in the same place.
-    // The character walks straight ahead, and as far as the square of this distance: the scripts count on both. It
-    // turns at its own speed.
+    // The scripts count on the direction as on the square of the distance. The character turns at its own speed.
     character.myMoveAgent->Move(myStart->Position(), character.node->Forward(), distance * distance,
                                 TimeManager::GetTime(), /*turnSpeed=*/-1);
   }
@@ -107,7 +106,8 @@ class DisableAutoTurnBehaviour : public GuideBehaviourBase {
 };
 REGISTER_COMPONENT(DisableAutoTurnBehaviour)
 
-// Until its end event, a press on button B shows how a skill aims. That these marks then follow button A is meant so.
+// Until its end event, a press on button B shows how a skill aims. Button B only brings up the marks: the player then
+// moves them by dragging button A.
 // `mySourcePath` and `myTargetPath` can stand in scenes, but have no effect.
 class LongAttackBehaviour : public GuideBehaviourBase {
  public:
@@ -196,10 +196,13 @@ class DriveAiBehaviour : public GuideBehaviourBase {
   }
   Text mySourcePath, myFollowPath;
   AiStrategyType myType{};
-  Vector3 myOffset;
-  Weak<Node> myTarget;
-  bool myLookFollower = false, myShouldRotate = true, myFixedRot = false, myFreedom = false;
-  float mySpeedScale = 1;
+  Vector3 myOffset;             // his place beside the one whom he follows
+  Weak<Node> myTarget;          // where he walks, looks or throws
+  bool myLookFollower = false;  // He looks at the one whom he follows.
+  bool myShouldRotate = true;   // After the walk he turns to where the target faces.
+  bool myFixedRot = false;      // He turns or throws to where the target faces, and not towards the target.
+  bool myFreedom = false;       // only for the real servers
+  float mySpeedScale = 1;       // times his usual speed
 };
 REGISTER_COMPONENT(DriveAiBehaviour)
 

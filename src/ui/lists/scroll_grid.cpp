@@ -28,7 +28,8 @@ void ContentSizeFitGrid::Measure(int axis) {
   } else {
     cells = std::ceil(count / static_cast<float>(CellsThatFit(1 - axis)));
   }
-  float size = static_cast<float>(padding.Total(axis)) + cells * (cellSize[axis] + spacing[axis]) - spacing[axis];
+  float spaces = std::max(0.f, cells - 1);
+  float size = static_cast<float>(padding.Total(axis)) + cells * cellSize[axis] + spaces * spacing[axis];
   SetRoom(axis, {size, size, -1});  // -1: it asks for no share of the room that is left over
 }
 

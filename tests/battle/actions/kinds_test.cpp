@@ -210,6 +210,9 @@ TEST_F(ActionKinds, ASkillCostsChangesItsTypeOnceAndCoolsDown) {
     Cast(kEnemy, time < 0.1 ? 6 : 7, 1, MyActionType::Skill, kWeapon);
     EXPECT_TRUE(weapon.IsInSkill());
     Wait(time);
+    FindObject<MyCharacter>(kEnemy)->myActionAgent->RefreshActions();  // as after a lost link: the strike goes on
+    EXPECT_TRUE(weapon.IsInSkill());
+    EXPECT_FALSE(weapon.IsInCd());
     EndAction(kEnemy, 1, true);
     EXPECT_FALSE(weapon.IsInSkill());
     EXPECT_EQ(weapon.IsInCd(), time > 0.1);
