@@ -32,13 +32,14 @@ LocalServer::LocalServer(int port, std::filesystem::path folder, Start start)
   for (auto& [code, run] : Handlers::All()) {
     answers[code] = [this, run](Call& call) {
       auto reply = run(*this, call);
+      // The link may break before the reply arrives. The player is then told again of the rewards in it.
       if (reply && call.errCode == 0) Get<NewsService>().NoteReply(call.playerId, *reply);
       return reply;
     };
   }
 
-  // Clients have a player bind an account before he buys something. Who starts as Ann, with a name and some items, is
-  // spared that: the reply to a quick login tells of no account then.
+  // The reply tells with which account the player has logged in. By it clients have a guest (FAST) link a real account
+  // before he buys something. Who starts as Ann is spared that: a guest's reply then tells of no account.
   for (int32_t code : {ReqType::AAA_LOGIN, ReqType::AAA_LOGIN_BY_COOKIE, ReqType::AAA_LOGIN_BY_PLAYER_ID}) {
     answers[code] = [this, logIn = answers.at(code)](Call& call) {
       auto rep = logIn(call).As<AAALoginResponse>();
@@ -150,7 +151,7 @@ Ref<Player> LocalServer::CreatePlayer(int32_t id) {
   // Newcomers have no name yet. They choose one themselves.
   if (isTaken && !player->Name.empty()) player->Name += std::to_string(id);
   player->IsServerCopy = true;  // Nothing on the screen follows this record.
-  player->Init();
+  player->Init();               // reckons his properties and his level from what stands in the record
   myPlayers.All[id] = player;
   EachService([&](Service& service) { service.PlayerCreated(*player); });
   return player;
@@ -244,8 +245,9 @@ int32_t LocalServer::RefusalOf(const Call& call) {
   if (!myDatabase) return 0;
   StartOnce();  // A server that waits for its first request hasn't loaded the logins yet.
   if (IsAnsweredWithoutSaving(call.msg.msgType()) || myDatabase->CanWrite()) return 0;
-  // Saving may be possible again. This request is refused all the same: a player may have given up one whose reply was
-  // held back, and ask for the same purchase once more, while the first one has just been saved.
+  // Tries to save, so that the next requests may pass. This one is refused even if that works. It may be a purchase for
+  // which the player asks again because the reply was held back. The first purchase is then saved just now, and he
+  // would pay twice.
   Save();
   return ErrCode::SQL_UPDATE_FAIELD;
 }
@@ -316,7 +318,9 @@ void LocalServer::Load() {
   for (auto& [id, player] : myPlayers.All) {
     // `player` can only be read. `at` gives the record to change. Nothing on the screen follows this copy of it.
     myPlayers.All.at(id)->IsServerCopy = true;
-    if (!IsReserved(id)) logins.LastId = std::max(logins.LastId, id);  // No new account may get the id of a player.
+    // No new account may get the id of a player. Those of the staff and the sample players (IsReserved) are never
+    // given.
+    if (!IsReserved(id)) logins.LastId = std::max(logins.LastId, id);
   }
 }
 

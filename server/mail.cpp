@@ -31,33 +31,32 @@ void MailService::Send(int32_t playerId, MailSender sender, const Text& title, c
 }
 
 void MailService::PlayerCreated(Player& player) {
-  constexpr int32_t kChest = 5000;
+  constexpr int32_t kChestId = 5000;
   if (LocalServer::IsSamplePlayer(player.Id)) return;
   // The client looks up each line of a mail as the key of a text.
   Send(player.Id, MailSender::System, "notice_fair_play", "notice_fair_play_text\n\nmail_rules");
   const Reward welcomeGift{{static_cast<int32_t>(PlayerItemType::Money), 500},
                            {static_cast<int32_t>(PlayerItemType::Diamond), 20},
-                           {kChest, 1}};
+                           {kChestId, 1}};
   Send(player.Id, MailSender::System, "mail_welcome", "mail_welcome_text", welcomeGift);
 }
 
 void MailService::Step() {
-  auto isDone = [](const Letter& letter) { return !Player::KeepInMailList(letter.state); };
+  auto isGone = [](const Letter& letter) { return !Player::KeepInMailList(letter.state); };  // deleted or expired
   auto hasExpired = [](const Letter& letter) {
     return letter.mail->ExpireTime != 0 && LocalServer::Now() >= letter.mail->ExpireTime;
   };
   for (auto& [playerId, letters] : saved.Boxes) {
     // `letters` is only to read. What `at` gives out is saved again, so it is asked only if something changes.
-    if (std::ranges::none_of(letters, [&](auto& letter) { return isDone(letter) || hasExpired(letter); })) continue;
-    // Letters that were deleted, and those that expired in the last step.
+    if (std::ranges::none_of(letters, [&](auto& letter) { return isGone(letter) || hasExpired(letter); })) continue;
     auto& box = saved.Boxes.at(playerId);
-    auto done = std::ranges::remove_if(box, isDone);
-    box.erase(done.begin(), done.end());
     for (auto& letter : box) {
-      if (!hasExpired(letter)) continue;
+      if (isGone(letter) || !hasExpired(letter)) continue;
       letter.state = MailState::Invalid;
       server->PushTo(playerId, MsgType::PLAYER_MAIL_DELETE, WithValue<LongMsg>(letter.mail->Id));
     }
+    auto gone = std::ranges::remove_if(box, isGone);
+    box.erase(gone.begin(), gone.end());
   }
 }
 
@@ -90,19 +89,20 @@ Ref<PlayerOperateMailResponse> MailService::Operate(Player& player, const Player
   auto rep = New<PlayerOperateMailResponse>();
   bool forAll = req.MailId == 0;
   for (auto& letter : saved.Boxes[player.Id]) {
-    if ((!forAll && req.MailId != letter.mail->Id) || !Player::KeepInMailList(letter.state)) continue;
+    bool isMeant = forAll || letter.mail->Id == req.MailId;
+    if (!isMeant || !Player::KeepInMailList(letter.state)) continue;
     bool isChange = CanBecome(letter, req.MailState, forAll);
-    // A player who asks again after a lost link gets the same reply.
+    // The reply to the player's first request was lost. He gets the same one again, but the items only once.
     bool isRepeated = !forAll && letter.state == req.MailState;
     if (!isChange && !isRepeated) continue;
-    if (req.MailState == MailState::Reward) {
-      if (isChange) {
-        letter.given = Give(player, letter.mail->ItemDict, DCSourceOperate::MailReward);
-        // The letter has waited for this without an end. Now it expires like one without items.
-        letter.mail->ExpireTime = LocalServer::Now() + kLifetime;
-      }
-      rep->RewardList.insert(rep->RewardList.end(), letter.given.begin(), letter.given.end());
+
+    bool claimsItems = req.MailState == MailState::Reward;
+    if (claimsItems && isChange) {
+      letter.given = Give(player, letter.mail->ItemDict, DCSourceOperate::MailReward);
+      // The letter has waited for this without an end. Now it expires like one without items.
+      letter.mail->ExpireTime = LocalServer::Now() + kLifetime;
     }
+    if (claimsItems) rep->RewardList.insert(rep->RewardList.end(), letter.given.begin(), letter.given.end());
     letter.state = req.MailState;
     rep->MailStateDict[letter.mail->Id] = req.MailState;
   }

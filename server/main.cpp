@@ -51,6 +51,7 @@ int main(int count, char** words) try {
   for (auto& line : sim::FindVainNames()) LogUtils::Error("{}", line);
   server.newPlayersAreBeginners = !veteran;
   server.notesRequests = false;  // Only tests look at them.
+  // Without this setting the staff's password is the one in logins.h.
   if (auto* password = std::getenv("ARENA_STAFF_PASSWORD")) server.logins.staffPassword = password;
   LogUtils::Info("local server: port {}, matches on {}, storage at {}", server.Port(), server.GamePort(),
                  server.Storage().Address());

@@ -34,7 +34,8 @@ static void OpenEverything(PlayerResult& result) {
   Reward lacking = Empty;
   int32_t exp = PlayerLevelManager::GetLevelExp(kOpenLevel) - player.Exp();
   if (exp > 0) lacking[static_cast<int32_t>(PlayerItemType::Exp)] = exp;
-  int32_t medals = Const::CHEST_NEED_MEDAL - player.Medal();  // how many he lacks for his first chest
+  // The lobby then leads him to his first chest, so he must have the medals that open it.
+  int32_t medals = Const::CHEST_NEED_MEDAL - player.Medal();
   if (medals > 0) lacking[static_cast<int32_t>(PlayerItemType::Medal)] = medals;
   for (auto& row : Give(player, lacking, DCSourceOperate::GameEnd)) result.msg.RewardList.push_back(row);
 }
@@ -79,10 +80,17 @@ static void CountInRecords(PlayerResult& result) {
   auto& [player, match, line, msg] = result;
   auto& data = *line.data;
   int32_t knockOuts = HasRivals(*match.info) ? data.KillCount : 0;  // Monsters don't count.
-  // In the player's record, ranks are counted from 0.
-  Player::MatchResult counts{line.win,       line.mvp,  line.rank - 1,  knockOuts, data.DieCount,
-                             data.GameScore, data.Goal, data.Assistant, data.Steal};
-  if (match.IsCounted()) player.RecordGameData(match.info->ClassId, counts);  // The leaderboards show this.
+  Player::MatchResult counts{.win = line.win,
+                             .mvp = line.mvp,
+                             .ranking = line.rank - 1,  // from 0 on in the player's record
+                             .kill = knockOuts,
+                             .die = data.DieCount,
+                             .gameScore = data.GameScore,
+                             .goal = data.Goal,
+                             .assistant = data.Assistant,
+                             .steal = data.Steal};
+  // The leaderboards show the records of games, so friendly matches don't count there.
+  if (match.IsCounted()) player.RecordGameData(match.info->ClassId, counts);
 
   int32_t look = line.player->CharacterClassId;
   int32_t hero = ItemState::HeroOf(look);
@@ -95,32 +103,31 @@ static void CountInRecords(PlayerResult& result) {
 void AccountService::RecordMatch(PlayerResult& result) {
   auto& player = result.player;
   auto& line = result.line;
-  int32_t game = result.match.info->ClassId;
-  bool endsLesson = game == kLesson && NeedsLesson(player.Id);
-  if (endsLesson) {
+  auto& info = *result.match.info;
+  bool isLesson = info.ClassId == kLesson;
+  if (!isLesson && !info.InGameRecord) return;  // Other training leaves no trace.
+
+  if (isLesson && NeedsLesson(player.Id)) {
     // Whoever was away at its end hasn't seen what it teaches. It still waits for him.
     auto* match = server->Get<GameService>().MatchOf(player.Id);
     if (!match || !match->SeatOf(player.Id)->link) return;
   }
 
-  // Neither the lesson nor other training says how well somebody plays.
-  if (result.match.info->InGameRecord) {
+  if (info.InGameRecord) {  // The lesson doesn't say how well somebody plays.
     CountInRecords(result);
     SendMatchRecords(player);
   }
 
-  bool isTraining = game != kLesson && !result.match.info->InGameRecord;  // The lesson is counted, other training not.
   // A newcomer can play with friends before the lesson. After a few such matches he needs it no more.
-  bool hasLearned = !isTraining && NeedsLesson(player.Id) && player.DataEndCount + 1 >= kOpenMatchCount;
-  if (endsLesson || hasLearned) {
+  bool hasPlayedEnough = player.DataEndCount + 1 >= kOpenMatchCount;
+  if (NeedsLesson(player.Id) && (isLesson || hasPlayedEnough)) {
     saved.Untaught.erase(player.Id);
     OpenEverything(result);
   }
-  if (isTraining) return;
 
   if (!result.match.order.IsFriendly()) {
-    player.RecordGameStyleInfo(game, line.player->Style, RateOf(line), line.win);
-    saved.Styles[player.Id] = player.GameStyleInfo;
+    player.RecordGameStyleInfo(info.ClassId, line.player->Style, RateOf(line), line.win);
+    saved.Styles[player.Id] = player.GameStyleInfo;  // The player's record doesn't save this itself.
   }
 
   ForgetEarlierDaysCount(player);

@@ -39,7 +39,7 @@ class MatchRewards : public Service {
 
   // Whoever has left a ranked match before its end loses a star, if the match would have cost him any.
   void FineLeavers(const MatchResult& match) {
-    if (match.order.listType != GameListType::Ranking || !match.info->InGameRecord) return;
+    if (match.order.listType != GameListType::Ranking || !match.IsCounted()) return;
     for (auto& line : match.lines) {
       auto player = line.hasLeft ? server->FindPlayerToChange(line.player->PlayerId) : nullptr;
       if (!player) continue;
@@ -52,7 +52,8 @@ class MatchRewards : public Service {
   // mail has no items to claim, but names each by its icon. The client looks up the other lines as keys of texts.
   void MailResult(int32_t playerId, const Text& modeName, const PlayerGameCompleteMsg& msg) {
     Text outcome = msg.Win ? "mail_result_won" : "mail_result_lost";
-    bool isFirst = msg.Rank == 0;  // Whoever is out early has a place behind the first, and no side has won yet.
+    // The result of who is out early says kDraw, too, as no side has won yet. But he has lost, and isn't the first.
+    bool isFirst = msg.Rank == 0;
     if (msg.WinFaction == sim::kDraw && isFirst) outcome = "mail_result_draw";
     Text items = Empty;
     for (auto& row : msg.RewardList) {
@@ -142,7 +143,7 @@ class MatchRewards : public Service {
     if (player.DailyDataEndCount <= Const::NO_KEY_MAX_DAILY_GAME_COUNT) {
       auto keys = KeysFor(result);
       msg.KeyReason = keys.reason;
-      // The player's key pool adds to what the match has earned.
+      // The player's key pool adds several times what the match has earned, as far as it holds so many.
       int32_t pooled = server->Get<ShopService>().TakeFromKeyPool(player, keys.total);
       if (pooled > 0) msg.KeyReason[KeyReason::Pool] = pooled;
       items[static_cast<int32_t>(PlayerItemType::Key)] = keys.total + pooled;

@@ -20,7 +20,7 @@ static Ref<Player> Make(const Text& name, int32_t level, int32_t rank) {
   player->Level = level;
   // HideRank follows from HideScore. By these servers choose opponents, and no player sees them.
   player->Rank = player->MaxRank = player->SeasonMaxRank = player->HideRank = rank;
-  player->Season = SeasonManager::CalcSeason(DateTime::Now(), /*startId=*/0).Id;
+  player->Season = SeasonManager::CalcSeason(DateTime::Now(), /*startId=*/0).Id;  // the one that runs now
   constexpr int32_t kMatchesPlayed = 10;  // Some buttons of the lobby come only after a few matches.
   player->DataEndCount = level > 1 ? kMatchesPlayed : 0;
   int32_t stars = StarsOfRank(rank);

@@ -83,10 +83,10 @@ static bool CanBeGivenAnew(const Ref<ChestRewardData>& row) {
 
 void NewsService::NoteReply(int32_t playerId, const GSerializable& reply) {
   if (playerId == 0) return;
-  // Players do one thing after the other, so whoever asks for the next has seen what the last one brought.
-  auto* unheard = saved.Unheard.Find(playerId);
+  // Players do one thing after the other, so whoever asks for the next has seen what the last reply brought. But after
+  // a lost link he hasn't: then `sentAt` is empty until Step sends him these news.
   auto isSeen = [](const News& news) { return news.WasInReply && news.sentAt; };
-  if (unheard && std::ranges::any_of(*unheard, isSeen)) RemoveIf(saved.Unheard.at(playerId), isSeen);
+  if (auto* unheard = saved.Unheard.Find(playerId)) RemoveIf(*unheard, isSeen);
 
   // A player who asks again for the items of a letter gets the same reply from MailService.
   bool isRepeatedOnDemand = dynamic_cast<const PlayerOperateMailResponse*>(&reply);
@@ -136,20 +136,26 @@ static bool TakeBackItems(Player& player, const RewardRows& rows, DCSourceOperat
   return true;
 }
 
-// What went out over the old link may not have arrived, and is sent anew. The record that the player gets now must not
-// hold its items, or they would count twice. If he has used them, he has heard.
+// Whether news that the player may not have heard must go out over his new link. The record that he gets now must not
+// hold their items, or they would count twice. So they are taken back, to be given anew. If he has used them, he has
+// heard.
+static bool PrepareToSendAgain(Player& player, NewsService::News& news) {
+  news.sentAt.reset();
+  if (!news.AreItemsGiven) return true;
+  news.AreItemsGiven = false;
+  return TakeBackItems(player, *RewardRowsIn(*news.Message), news.Source);
+}
+
 void NewsService::PlayerConnecting(Player& player) {
   bool isReconnect = myReconnectingId == player.Id;
   myReconnectingId = 0;
   auto* list = saved.Unheard.Find(player.Id);
   if (!list) return;
-  RemoveIf(*list, [&](News& news) {
-    if (news.WasInReply && !isReconnect) return true;  // Whoever logs in anew sees what he has.
-    news.sentAt.reset();
-    if (!news.AreItemsGiven) return false;
-    news.AreItemsGiven = false;
-    return !TakeBackItems(player, *RewardRowsIn(*news.Message), news.Source);
-  });
+  if (!isReconnect) RemoveIf(*list, [](const News& news) { return news.WasInReply; });  // He will see what he has.
+  List<News> toSend = Empty;
+  for (auto& news : *list)
+    if (PrepareToSendAgain(player, news)) toSend.push_back(news);
+  *list = std::move(toSend);
 }
 
 void NewsService::PlayerConnected(Player& player, bool isReconnect) {

@@ -36,6 +36,7 @@ void AddQuestion(Questionnaire& sheet, QuestionType type, const Text& title, con
     option.OptionId = question.Options.Count();
     option.Content = content;
   }
+  // The last option is "others", beside which the player can write.
   if (type == QuestionType::MultiSelectWithInput) question.Options.back()->OptionType = OptionType::Input;
 }
 

@@ -77,7 +77,7 @@ class ObjectStore {
     if (std::ranges::count(myUploads, playerId, &Upload::playerId) >= kMostWaiting)
       myUploads.erase(std::ranges::find(myUploads, playerId, &Upload::playerId));
     myUploads.push_back({playerId, path, bytes});
-    return {};
+    return {};  // 200: it is here.
   }
   // Whether the player himself has put this here, and KeepUpload hasn't been called for it yet.
   bool HasUpload(int32_t playerId, const std::string& name) {
@@ -159,7 +159,8 @@ class ObjectStore {
     return Processed(bytes, query.substr(process + kProcess.size()));
   }
 
-  // The image in the size that `process` asks for. What is no image, as in tests, comes back behind that text.
+  // The image in the size that `process` asks for. What is no image, as in tests, comes back behind that text, and so
+  // does an image for which it asks an impossible size.
   static WebServer::Answer Processed(const std::string& bytes, const std::string& process) {
     constexpr int kLongestSide = 256;         // pixels; clients ask for 128
     constexpr int kLongestStoredSide = 1024;  // A small file can hold a picture that takes seconds to read.

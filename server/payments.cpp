@@ -47,6 +47,7 @@ static bool OfferHeroGifts(PaymentService& payments, Player& player) {
       active.erase(id);
       continue;
     }
+    // Gifts that began before `HeroGifts` was kept are active without standing there. They go on.
     bool isNew = payments.saved.HeroGifts[player.Id].Add(id) && !active.contains(id);
     if (isNew || active.Get(id) > end) {
       active[id] = end;
@@ -70,6 +71,11 @@ void PaymentService::NoteNewItem(Player& player, int32_t /*index*/, const Collec
 // Each rule draws a gift every day at its own hour, except on its black days. This server pays no attention to the days
 // and the white dates that the tables also have.
 Map<int32_t, DateTime> PaymentService::DailyGifts(const Player& player) {
+  // The rules' days begin at different hours, so some may still be in the day before.
+  int64_t firstDayInUse = LocalServer::Now() / kDay - 1;
+  for (auto& [day, drawn] : Map(saved.DailyGifts))  // a copy, as entries are erased
+    if (day < firstDayInUse) saved.DailyGifts.erase(day);
+
   Map<int32_t, DateTime> gifts = Empty;
   for (auto& [id, rule] : Gifts::DailyProRules) {
     int64_t timeOfDay = rule.RefreshHourUtc * 60 * kMinute;
@@ -78,10 +84,6 @@ Map<int32_t, DateTime> PaymentService::DailyGifts(const Player& player) {
     bool isBlack = false;
     bool isWhite = false;
     Gifts::IsBlackOrWhite(id, since, isBlack, isWhite);
-
-    // The rules' days begin at different hours, so another rule may still be in the day before.
-    for (auto& [pastDay, past] : Map(saved.DailyGifts))  // a copy, as entries are erased
-      if (pastDay < day - 1) saved.DailyGifts.erase(pastDay);
 
     auto& drawn = saved.DailyGifts[day];
     if (!drawn.contains(id)) drawn[id] = rule.Selector.SelectByWeight();
@@ -109,7 +111,9 @@ static auto GetDailyGifts(PaymentService& payments, LocalServer& server, Player&
 ANSWER(DAILYPROMOTIONGIFT_GETLIST, GetDailyGifts)
 ANSWER(DAILYPROMOTIONGIFT_REFRESH, DoNothing)
 
-// Whether the player may order the product now. All except gifts and the daily promotion are always on offer.
+// Whether the player may order the product now. PromotionGiftDaily are the Daily Deals, which change from day to day.
+// DailyPromotion is a product of the shop that each player can buy once a day. All that is neither this nor a gift is
+// always on offer.
 static bool IsOnOffer(PaymentService& payments, const Player& player, const ProductInfo& product) {
   using enum PayRewardType;
   auto gift = Gifts::GetByProductId(product.ProductId);
@@ -239,7 +243,9 @@ static void GiveAsPresent(LocalServer& server, int32_t playerId, int32_t giftId,
 
 void PaymentService::DeliverProduct(Player& player, int32_t productId) {
   auto& product = *ShopManager::GetProduct(productId);
+  // `Product` holds nothing but currencies. Items come with the reward that `RewardId` names, which is given below.
   server->Get<ShopService>().GiveAndShow(player, product.Product, Source::Buy);
+
   // "F2" rounds the sum to cents.
   player.PayAmount = Decimal::Parse(ToText(player.PayAmount.ToDouble() + product.Amount.ToDouble(), "F2"));
   server->PushTo(player.Id, MsgType::PLAYER_PAY_AMOUNT_UPDATE, WithValue<DecimalMsg>(player.PayAmount));
@@ -270,8 +276,11 @@ void PaymentService::DeliverProduct(Player& player, int32_t productId) {
 void PaymentService::PlayerConnecting(Player& player) {
   player.OnCollectionActive.Add(this, &PaymentService::NoteNewItem);
   DropSpentCards(player);
+  OfferAdverts(player);
+}
 
-  // The first login of a day brings back the adverts that a player can watch.
+// The first login of a day brings back the adverts that a player can watch.
+void PaymentService::OfferAdverts(Player& player) {
   int64_t today = LocalServer::Today();
   int64_t lastDay = std::exchange(saved.AdDays[player.Id], today);
   if (lastDay == today) return;
@@ -295,7 +304,7 @@ static auto TakeAdReport(LocalServer& server, Player& player, const PlayerAdOper
     Require(item && item->Enable);
     player.AwardPlayerItem(item->Type == AdRewardItemType::KeyPool ? PlayerItemType::KeyPool : PlayerItemType::Money,
                            item->Amount, Source::RewardAd);
-    item->IncreaseTimes(item->Type);
+    item->IncreaseTimes(item->Type);  // how often he has watched it today
     item->Enable = item->GetTotalTimes() < item->LimitTimes;
     auto msg = New<PlayerUpdateAdRewardMsg>();
     msg->AdRewardDict[req.Placement] = item;

@@ -27,4 +27,5 @@ class PaymentService : public Service {
   void CountGift(Player& player, const ProductInfo& product);
   void NoteNewItem(Player& player, int32_t index, const CollectionInfo& item, int32_t count);
   void ExtendCard(Player& player, const ProductInfo& product);
+  void OfferAdverts(Player& player);
 };

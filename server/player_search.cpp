@@ -39,9 +39,10 @@ ANSWER(PLAYER_SEARCH, Search)
 static auto SearchFriends(LocalServer& server, RelationService& relations, Player& player,
                           const StringArrayRequest& req) {
   Require(req.List.Count() == 2);
-  constexpr int32_t kNoList = -1;
-  auto state = static_cast<FriendState>(ToNumber<int32_t>(req.List[1]).value_or(kNoList));
-  return Find(server, req.List[0], [&](int32_t id) {
+  auto& key = req.List[0];
+  auto& listNumber = req.List[1];  // a FriendState; Stranger while the list is what a search has found
+  auto state = static_cast<FriendState>(ToNumber<int32_t>(listNumber).value_or(static_cast<int32_t>(Stranger)));
+  return Find(server, key, [&](int32_t id) {
     bool isFollowed = relations.Follows(player.Id, id);
     bool isFan = relations.Follows(id, player.Id);
     bool isGuildMate = id != player.Id && player.GuildId > 0 && server.GetPlayer(id).GuildId == player.GuildId;
@@ -49,7 +50,7 @@ static auto SearchFriends(LocalServer& server, RelationService& relations, Playe
     if (state == Fans) return isFan;
     if (state == Both) return isFollowed && isFan;
     if (state == GuildMember) return isGuildMate;
-    return isFollowed || isFan || isGuildMate;
+    return isFollowed || isFan || isGuildMate;  // Stranger, or a number that is no list's
   });
 }
 ANSWER(PLAYER_FRIEND_SEARCH, SearchFriends)

@@ -33,6 +33,7 @@ class ProgressionService : public Service {
   } saved;
 
  private:
+  void GivePast(Player& player);
   static void LeaveLaterSeason(Player& player);
   void AddToHistory(const Player& player, int32_t season, int32_t rank, int32_t score);
   void UpdateSamplePlayer(Player& player);
@@ -64,31 +65,9 @@ static int32_t WeekScoreOfSample(const Player& player, const PlayerGameData& dat
   return static_cast<int32_t>(std::max<int64_t>(wholeWeek * daysPlayed / 7, 1));
 }
 
-// The server also makes players who start as if they had played for a while. These have a past, are some levels into
-// the pass, and have left only their last rank's reward unclaimed.
-void ProgressionService::PlayerCreated(Player& player) {
-  player.Week = RunningWeek();
-  bool isNewcomer = player.Name.empty();
-  if (isNewcomer) return;
-  constexpr int32_t kPassExp = 430;  // enough for some levels of the pass
-  player.ItemDict[PlayerItemType::BattleExp] = kPassExp;
-  for (int32_t rank = 1; rank < player.Rank; ++rank) {
-    player.MarkRankRewart(rank);
-    player.MarkSeasonRankReward(rank);
-  }
-  for (int32_t season = 0; season < player.Season; ++season) {
-    constexpr int32_t kRankLostSince = 2;  // as each new season sets a player back
-    constexpr int32_t kRanksPerSeason = 4;
-    int32_t seasonsAgo = player.Season - season - 1;  // 0 for the last one. The longer ago, the lower was his rank.
-    int32_t rank =
-        std::clamp(player.Rank + kRankLostSince - kRanksPerSeason * seasonsAgo, 1, PlayerRankManager::MaxRank);
-    constexpr int32_t kStarsInRank = 2;
-    AddToHistory(player, season, rank, PlayerRankManager::GetRankStartScore(rank) + kStarsInRank);
-  }
-  if (!LocalServer::IsSamplePlayer(player.Id)) return;
-
-  // What sample players have done in the first four games follows from their ids, so that it is different for each. The
-  // numbers only have to look likely: a better score comes with more matches, and most of them aren't won.
+// What a sample player has done in the first four games follows from his id, so that it is different for each. The
+// numbers only have to look likely: a better score comes with more matches, and most of them aren't won.
+static void GiveGameRecords(Player& player) {
   for (int32_t game = 1; game <= 4; ++game) {
     auto& data = player.DataGameRecord[game];
     if (!data) {
@@ -109,21 +88,50 @@ void ProgressionService::PlayerCreated(Player& player) {
   }
 }
 
+// For players who start as if they had played for a while. They have been in all earlier seasons, are some levels into
+// the pass, and have left only their last rank's reward unclaimed.
+void ProgressionService::GivePast(Player& player) {
+  constexpr int32_t kPassExp = 430;  // enough for some levels of the pass
+  player.ItemDict[PlayerItemType::BattleExp] = kPassExp;
+  for (int32_t rank = 1; rank < player.Rank; ++rank) {
+    player.MarkRankRewart(rank);
+    player.MarkSeasonRankReward(rank);
+  }
+  for (int32_t season = 0; season < player.Season; ++season) {
+    constexpr int32_t kRankLostSince = 2;  // as each new season sets a player back
+    constexpr int32_t kRanksPerSeason = 4;
+    int32_t seasonsAgo = player.Season - season - 1;  // 0 for the last one. The longer ago, the lower was his rank.
+    int32_t rank =
+        std::clamp(player.Rank + kRankLostSince - kRanksPerSeason * seasonsAgo, 1, PlayerRankManager::MaxRank);
+    constexpr int32_t kStarsInRank = 2;
+    AddToHistory(player, season, rank, PlayerRankManager::GetRankStartScore(rank) + kStarsInRank);
+  }
+}
+
+void ProgressionService::PlayerCreated(Player& player) {
+  player.Week = RunningWeek();
+  bool isNewcomer = player.Name.empty();
+  if (!isNewcomer) GivePast(player);
+  if (LocalServer::IsSamplePlayer(player.Id)) GiveGameRecords(player);
+}
+
 void ProgressionService::AfterMatch(PlayerResult& result) {
   // experience for the battle pass
   constexpr int32_t kForPlaying = 5;
   constexpr int32_t kForWinning = 10;
-  if (!result.match.IsCounted() || result.line.hasLeft) return;
+  if (!result.match.IsCounted()) return;
   Reward exp{{static_cast<int32_t>(PlayerItemType::BattleExp), result.line.win ? kForWinning : kForPlaying}};
   for (auto& row : Give(result.player, exp, Source::GameEnd)) result.msg.RewardList.push_back(row);
 }
 
 // ---- seasons and ranks
 
+// The season in which the player can be now. It is never before his own, even when the clock was set back.
 static int32_t RunningSeason(const Player& player) {
   return SeasonManager::CalcSeason(DateTime::Now(), player.Season).Id;
 }
 
+// The season that runs by the date alone.
 static int32_t SeasonOfToday() { return SeasonManager::CalcSeason(DateTime::Now(), /*startId=*/0).Id; }
 
 // A player who has come into a later season while the clock was ahead would stay there until it has begun and ended.
@@ -133,7 +141,7 @@ void ProgressionService::BeginSeason(Player& player, int32_t season) {
   AddToHistory(player, player.Season, player.GetSeasonMaxRank(), player.GetSeasonMaxScore());
   int32_t newRank = PlayerRankManager::GetRankInfo(player.Rank)->NewSeasonRank;
   int32_t lostStars = player.Score() - PlayerRankManager::GetRankStartScore(newRank);
-  // With his score the player's rank falls, too.
+  // With his score the player's rank falls, too. Who comes from above has a rank down to its first score.
   if (newRank != player.Rank) player.PlayerItemMinus(PlayerItemType::Score, lostStars, Source::SeasonStart);
   player.Season = season;
   player.SeasonMaxRank = player.Rank;
@@ -200,8 +208,9 @@ static void MailUnclaimed(MailService& mails, Player& player) {
   };
   for (auto& slot : BattleRewardManager::AllCanGetRewards(player)) add(slot->Reward);
   for (int32_t rank = 1; rank <= std::min(player.GetSeasonMaxRank(), PlayerRankManager::MaxRank); ++rank) {
-    auto next = RankReward::ForPlayer(player, rank);
-    if (next.reward && !next.first && !player.SeasonRankRewardSet.contains(rank)) add(*next.reward);
+    auto offer = RankReward::ForPlayer(player, rank);
+    bool isFirstReward = offer.first;
+    if (offer.reward && !isFirstReward && !player.SeasonRankRewardSet.contains(rank)) add(*offer.reward);
   }
   if (!unclaimed.empty()) mails.Send(player.Id, MailSender::System, "mail_season", "mail_season_text", unclaimed);
 }
@@ -229,9 +238,10 @@ ANSWER(PLAYER_UPDATE_SEASON, UpdateSeason)
 static auto ClaimRank(Player& player, const IntRequest& req) {
   int32_t rank = req.Val;
   auto offer = RankReward::ForPlayer(player, rank);
-  bool isReached = rank >= 1 && rank <= player.GetSeasonMaxRank();
-  // The reward for reaching a rank for the first time can be claimed whenever that was, the others once a season.
-  Require(isReached && offer.reward && (offer.first || !player.SeasonRankRewardSet.contains(rank)));
+  bool isReached = rank >= 1 && rank <= player.GetSeasonMaxRank();  // in this season
+  // A rank has one reward for the first time that the player claims it, and another for once in each later season.
+  bool isFirstReward = offer.first;
+  Require(isReached && offer.reward && (isFirstReward || !player.SeasonRankRewardSet.contains(rank)));
   player.MarkRankRewart(rank);
   player.MarkSeasonRankReward(rank);
   auto rep = New<PlayerOpenChestResponse>();
@@ -261,7 +271,7 @@ static auto ClaimLevel(Player& player, const IntRequest& req) {
 ANSWER(PLAYER_GET_BATTLE_REWARD, ClaimLevel)
 
 // After the end of a season a client asks for the new one only when its windows are closed. That empties the pass, so
-// nothing may be bought for it meanwhile.
+// nothing may be bought for it meanwhile. The error's text says that this is no longer on offer.
 static void RequireRunningSeason(const Player& player) {
   Require(RunningSeason(player) == player.Season, ErrCode::PLAYER_DAILY_PRODUCT_NOT_EXIST);
 }

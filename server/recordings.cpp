@@ -13,34 +13,48 @@ static auto Listing(const SpectatingService::Videos& videos) {
   return Filled<LVGameInfoListResponse>([&](auto& rep) { rep.GameList = videos; });
 }
 
-// The list of recorded matches that the request names by an Op.
-static Ref<LVGameInfoListResponse> GetVideos(SpectatingService& service, const IntRequest& req) {
-  using Op = OperPlayerVideoGetList;
-  auto ofType = [&](LiveType type) {
-    return service.FindListedVideos([&](auto& video) { return video.LiveType == type; });
-  };
-  if (req.Val == Op::Competition) {
-    return Filled<Competition_LVGameInfoListResponse>([&](auto& rep) {
-      rep.GameList = ofType(LiveType::Competition);
-      for (auto& video : rep.GameList) {
-        // The spectators' reactions to a game are kept with its place in the tournament, which is -1 outside of one.
-        if (int32_t level = service.saved.Echoes[video->GameId].NodeLevel; level >= 0) {
-          rep.CompInfos[video->RowId] = Filled<CompVideoInfo>([&](auto& it) {
-            it.NodeLevel = level;
-            it.GameId = video->GameId;
-            it.RowId = video->RowId;
-          });
-        }
-      }
-    });
-  }
-  if (req.Val != Op::Best) return Listing(ofType(req.Val == Op::Match ? LiveType::Match : LiveType::Recommend));
+static auto ListTournamentVideos(SpectatingService& service, const SpectatingService::Videos& videos) {
+  return Filled<Competition_LVGameInfoListResponse>([&](auto& rep) {
+    rep.GameList = videos;
+    for (auto& video : rep.GameList) {
+      // The spectators' reactions to a game are kept with its place in the tournament, which is -1 outside of one.
+      int32_t level = service.saved.Echoes.Get(video->GameId).NodeLevel;
+      if (level < 0) continue;
+      rep.CompInfos[video->RowId] = Filled<CompVideoInfo>([&](auto& it) {
+        it.NodeLevel = level;
+        it.GameId = video->GameId;
+        it.RowId = video->RowId;
+      });
+    }
+  });
+}
+
+// The recorded matches that viewers like, with the best score first.
+static auto FindBestVideos(SpectatingService& service) {
   auto best = service.FindListedVideos([](auto& video) {
     bool isPublic = video.LiveType != LiveType::None && video.LiveType != LiveType::PrivateLive;
     return isPublic && video.LikedCount > 0;
   });
   std::ranges::stable_sort(best, std::greater(), [](auto& video) { return video->Score; });
-  return Listing(best);
+  return best;
+}
+
+// The request's number names one of the lists of recorded matches.
+static Ref<LVGameInfoListResponse> GetVideos(SpectatingService& service, const IntRequest& req) {
+  using Op = OperPlayerVideoGetList;
+  auto ofType = [&](LiveType type) {
+    return service.FindListedVideos([&](auto& video) { return video.LiveType == type; });
+  };
+  switch (req.Val) {
+    case Op::Competition:
+      return ListTournamentVideos(service, ofType(LiveType::Competition));
+    case Op::Best:
+      return Listing(FindBestVideos(service));
+    case Op::Match:
+      return Listing(ofType(LiveType::Match));
+    default:
+      return Listing(ofType(LiveType::Recommend));
+  }
 }
 ANSWER(VIDEO_GET_LIST, GetVideos)
 
@@ -70,7 +84,7 @@ static auto SearchVideos(SpectatingService& service, Player& staff, Call& call) 
   auto& values = call.msg.data.To<LongArrayRequest>().ValArray;
   int64_t from = values[0];
   int64_t until = values[1];
-  int64_t page = values[2];
+  int64_t page = values[2];  // from 0 on
   auto found = service.FindVideos([&](auto& video) {
     int64_t time = video.GameStartTime.TotalMilliseconds();
     return from <= time && time <= until;

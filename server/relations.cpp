@@ -31,15 +31,13 @@ bool RelationService::Blocks(int32_t blockerId, int32_t blockedId) const {
 // him.
 List<Ref<FriendItem>> RelationService::FriendsOf(int32_t playerId, FriendState state) {
   List<Ref<FriendItem>> items = Empty;
-  for (auto& [followerId, followed] : saved.Followed) {
-    for (auto [followedId, since] : followed) {
-      // `Fans` wants the player's followers. The other states want those whom he follows, `Both` only if it is mutual.
-      if (state == Fans) {
-        if (followedId == playerId) items.push_back(MakeItem(server->GetPlayer(followerId), since));
-      } else if (followerId == playerId && (state == Follower || Follows(followedId, followerId))) {
-        items.push_back(MakeItem(server->GetPlayer(followedId), since));
-      }
-    }
+  if (state == Fans) {
+    for (auto& [fanId, followed] : saved.Followed)
+      if (auto* since = followed.Find(playerId)) items.push_back(MakeItem(server->GetPlayer(fanId), *since));
+  } else {
+    bool onlyMutual = state != Follower;
+    for (auto& [followedId, since] : saved.Followed.Get(playerId))
+      if (!onlyMutual || Follows(followedId, playerId)) items.push_back(MakeItem(server->GetPlayer(followedId), since));
   }
   std::ranges::sort(items, std::greater(), [](auto& item) { return item->FollowTime; });
   return items;
@@ -95,27 +93,29 @@ void RelationService::Step() {
   myLastRound = LocalServer::Now();
   for (auto& [id, player] : server->Players()) {
     auto status = server->Get<AccountService>().StatusOf(id);
-    auto activity = status->GetStatus();
-    // `myTold` holds what the followers know.
-    auto [wasOnline, lastActivity] = std::exchange(myTold[id], {status->Online, activity});
-    if (wasOnline == status->Online && lastActivity == activity) continue;
+    Told now{status->Online, status->GetStatus()};
+    Told last = std::exchange(myTold[id], now);
+    if (now != last) TellFollowers(id, *status, last);
+  }
+}
 
-    for (auto& fan : FriendsOf(id, Fans)) {
-      auto online = New<IntBoolMsg>();
-      online->Int = id;
-      online->Bool = status->Online;
-      if (wasOnline != status->Online) server->PushTo(fan->PlayerId, MsgType::PLAYER_ONLINE, online);
+void RelationService::TellFollowers(int32_t playerId, const PlayerBriefStatus& status, const Told& last) {
+  auto& [wasOnline, lastActivity] = last;
+  for (auto& fan : FriendsOf(playerId, Fans)) {
+    auto online = New<IntBoolMsg>();
+    online->Int = playerId;
+    online->Bool = status.Online;
+    if (wasOnline != status.Online) server->PushTo(fan->PlayerId, MsgType::PLAYER_ONLINE, online);
 
-      // The end of the last activity, and the beginning of the new one.
-      for (auto changed : {lastActivity, activity}) {
-        if (changed == PlayerStatus::None) continue;
-        auto msg = New<PlayerStateUpdateMsg>();
-        msg->PlayerId = id;
-        msg->Status = changed;
-        msg->Value = status->GetStatus(changed);
-        msg->GameClassId = status->GameClassId;
-        server->PushTo(fan->PlayerId, MsgType::PLAYER_STATUS_UPDATE, msg);
-      }
+    // First the end of what he did before, then the beginning of what he does now.
+    for (auto activity : {lastActivity, status.GetStatus()}) {
+      if (activity == PlayerStatus::None) continue;
+      auto msg = New<PlayerStateUpdateMsg>();
+      msg->PlayerId = playerId;
+      msg->Status = activity;
+      msg->Value = status.GetStatus(activity);  // false for an activity that has ended
+      msg->GameClassId = status.GameClassId;
+      server->PushTo(fan->PlayerId, MsgType::PLAYER_STATUS_UPDATE, msg);
     }
   }
 }
@@ -123,10 +123,10 @@ void RelationService::Step() {
 // The reply tells whether the two now follow each other.
 static bool AddFollow(RelationService& relations, DelayService& delays, Player& player,
                       const PlayerFollowRequest& req) {
-  int32_t followed = player.FollowersCount;  // The client calls those so whom its player follows.
   bool isRepeated = relations.Follows(player.Id, req.PlayerId);
   if (isRepeated) return relations.Follows(req.PlayerId, player.Id);
-  Require(followed < Const::MAX_FOLLOWER, ErrCode::PLAYER_MAX_FOLLOWER);
+  int32_t followedCount = player.FollowersCount;  // The client calls those so whom its player follows.
+  Require(followedCount < Const::MAX_FOLLOWER, ErrCode::PLAYER_MAX_FOLLOWER);
   Require(!relations.Blocks(req.PlayerId, player.Id), ErrCode::PLAYER_BE_SHIELD);
   if (LocalServer::IsSamplePlayer(req.PlayerId)) {  // He follows back a moment later.
     delays.RunSoon([&relations, sample = req.PlayerId, id = player.Id] {
@@ -138,6 +138,7 @@ static bool AddFollow(RelationService& relations, DelayService& delays, Player& 
 }
 ANSWER(PLAYER_ADD_FOLLOW, AddFollow)
 
+// The reply tells whether the two have followed each other until now.
 static bool RemoveFollow(RelationService& relations, Player& player, const PlayerFollowRequest& req) {
   return relations.SetFollow(player.Id, req.PlayerId, /*follows=*/false);
 }
@@ -150,7 +151,8 @@ static auto GetFriends(RelationService& relations, Player& player, const PlayerG
 }
 ANSWER(PLAYER_GET_FRIENDS, GetFriends)
 
-// The next page of the player's fans. It begins behind the one who has followed him since `FollowTime`.
+// The next page of the player's fans: those who began to follow him before `FollowTime`, the latest first. For the
+// first page that is a time far ahead.
 static auto GetFans(RelationService& relations, Player& player, const PlayerGetFansRequest& req) {
   auto rep = New<PlayerGetFriendsResponse>();
   for (auto& fan : relations.FriendsOf(player.Id, Fans))
@@ -186,7 +188,7 @@ static void Shield(LocalServer& server, RelationService& relations, Player& play
   Require(req.Val != player.Id);
   Require(blocked.Count() < kMost || blocked.contains(req.Val), ErrCode::PLAYER_MAX_SHIELD);
   blocked.Add(server.GetPlayer(req.Val).Id);  // GetPlayer refuses an id that nobody has.
-  // An old invitation into this player's room doesn't let the other one in any more.
+  // If this player leads a team and has invited the other one into it, the invitation is void now.
   auto& teams = server.Get<TeamService>();
   auto ownTeam = teams.TeamOf(player.Id);
   if (ownTeam && teams.leadersGuests.Get(req.Val) == ownTeam->Id) teams.leadersGuests.erase(req.Val);

@@ -13,8 +13,8 @@ class RelationService : public Service {
   bool IsMereFan(int32_t fanId, int32_t playerId) const {
     return Follows(fanId, playerId) && !Follows(playerId, fanId);
   }
-  // Follows, or stops following. Returns whether the followed player also follows the other one. Does nothing when that
-  // is so already.
+  // Lets the first player follow the second one, or ends that. Changes nothing when it is so already. Returns whether
+  // the second one follows the first.
   bool SetFollow(int32_t followerId, int32_t followedId, bool follows);
   // By `state` those whom the player follows, those who follow him, or those with whom it is mutual; the latest first.
   List<Ref<FriendItem>> FriendsOf(int32_t playerId, FriendState state);
@@ -33,8 +33,14 @@ class RelationService : public Service {
   Map<int32_t, Ref<PlayerLocation>> locations;  // by player: where he was when he last looked for players near him
 
  private:
+  struct Told {
+    bool isOnline = false;
+    PlayerStatus activity = PlayerStatus::None;
+    bool operator==(const Told&) const = default;
+  };
   void UpdateFollowCounts(Player& player);
-  Map<int32_t, std::pair<bool, PlayerStatus>> myTold;  // by player: whether he is online and what he does, as told
+  void TellFollowers(int32_t playerId, const PlayerBriefStatus& status, const Told& last);
+  Map<int32_t, Told> myTold;  // by player: what his followers know of him
   int64_t myLastRound = 0;
 };
 

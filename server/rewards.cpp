@@ -77,7 +77,8 @@ static Ref<ChestRewardData> RowFor(Player& player, const CollectionInfo& info, i
     constexpr int32_t kForGood = -1;
     row->OnlyParamChange = true;
     SetExpiry(*row, info, expiry->ExpireTime);
-    if (info.ExpireDay == 0) row->ExprieDayDelta = kForGood;
+    bool lastsForGood = info.ExpireDay == 0 && !info.CanExpire();
+    if (lastsForGood) row->ExprieDayDelta = kForGood;
   } else {
     constexpr int32_t kGoldPerQuality = 100;  // for an item without a price of its own
     bool hasPrice = info.AgioPrice > 0;
@@ -126,6 +127,7 @@ void PushRewards(LocalServer& server, int32_t playerId, const RewardRows& reward
   counters->SourceOperate = others->SourceOperate = source;
   counters->Notify = others->Notify = false;  // The client shows no window for them.
   AwardManager::RewardListToPlayerItemDict(rewards, counters->AwardDict);
+  // An item that was paid out in gold is one of the others, as its row still has the item's id.
   for (auto& row : rewards)
     if (!counters->AwardDict.contains(static_cast<PlayerItemType>(row->Id))) others->RewardDataList.push_back(row);
   if (!counters->AwardDict.empty()) server.PushTo(playerId, MsgType::PLAYER_AWARD_ITEM, counters);
@@ -155,8 +157,9 @@ static int32_t ErrorForLacking(PlayerItemType currency) {
 void TakeCurrency(Player& player, PlayerItemType currency, int64_t amount, DCSourceOperate source) {
   Require(amount >= 0);
   Require(player.PlayerItemGet(currency) >= amount, ErrorForLacking(currency));
-  // PlayerItemMinus takes 0 for a mistake.
-  Require(amount == 0 || player.PlayerItemMinus(currency, amount, source));
+  if (amount == 0) return;  // PlayerItemMinus would take that for a mistake.
+  bool isTaken = player.PlayerItemMinus(currency, amount, source);
+  Require(isTaken);
   // PlayerItemMinus doesn't change the medals.
   if (currency == PlayerItemType::Medal) AwardManager::ChangeMedals(player, -amount, source);
 }
@@ -215,7 +218,7 @@ static Ptr<const RewardPack> ChoosePack(Player& player, const RewardRule& rule) 
     if (guaranteed) pack = guaranteed;
   }
   for (auto& [name, mostDraws] : rule.MinTimes) {
-    if (timesDrawn.Get(name) >= rule.MinTimesCount) continue;  // It was guaranteed often enough.
+    if (timesDrawn.Get(name) >= rule.MinTimesCount) continue;  // Who has drawn it so often has no guarantee any more.
     int32_t& draws = drawsWithout[name];
     ++draws;
     auto guaranteed = RewardRuleManager::GetRewardPack(name);

@@ -42,7 +42,8 @@ class RoomNewsService : public Service {
   }
 
   void Step() override {
-    // Whatever has changed since the last step is written into the room's chat.
+    // Whatever has changed since the last step is written into the room's chat. Without a member who is online nobody
+    // would read it.
     Map<int32_t, Room> rooms;
     auto& teams = server->Get<TeamService>();
     for (auto& [id, player] : server->Players()) {
@@ -55,7 +56,8 @@ class RoomNewsService : public Service {
     myPutOut.clear();
 
     // What may have to be written by now about players who were asked for something.
-    for (auto& text : std::exchange(myLaterTexts, {})) {
+    auto laterTexts = std::exchange(myLaterTexts, {});
+    for (auto& text : laterTexts) {
       if (LocalServer::Now() < text.time)
         myLaterTexts.push_back(std::move(text));
       else if (myRooms.contains(text.teamId))

@@ -22,7 +22,7 @@ class AccountBindingService : public Service {
   // one is advanced or has linked it himself.
   Ref<GSerializable> Link(Player& player, const PlayerBindThirdpartyRequest& req, Call& call) {
     bool isPublishers = static_cast<bool>(req.BindData.As<OrvellAuthInfo>());
-    auto credentials = call.Get("BindData");
+    auto credentials = call.Get("BindData");  // the same record as JSON, by which `logins` knows accounts
     // The staff's number belongs to the staff, also before anybody has logged in by it.
     auto phone = credentials.IsObject() ? credentials.Find("PhoneNo") : nullptr;
     if (phone && phone->IsString() && phone->AsString() == ServerFront::kStaffPhone)
@@ -33,7 +33,7 @@ class AccountBindingService : public Service {
       bool hasLinked = saved.Linked.contains(holder->Id);
       if (hasLinked || holder->Level >= kAdvancedLevel) {
         call.Fail(hasLinked ? ErrCode::PLAYER_ALREADY_TWICE : ErrCode::PLAYER_BIND_LEVEL_LIMIT);
-        return Texts({holder->Name, ToText(holder->Level)});
+        return Texts({holder->Name, ToText(holder->Level)});  // The texts of both errors name them.
       }
     }
     server->logins.BindIdentity(player.Id, credentials);
@@ -96,10 +96,12 @@ static int32_t AgeOf(std::string_view card) {
   int32_t month = number(kBirth + 4, 2);
   int32_t day = number(kBirth + 6, 2);
   bool isDay = year >= 1900 && (std::chrono::year(year) / month / day).ok();
-  auto now = DateTime::Now();
+  Require(isDay, ErrCode::PLAYER_ID_VERIFY_FAILED);
+
+  auto now = TimeManager::ToServerLocalDateTime(DateTime::Now());  // A birthday begins at the servers' midnight.
   bool isBeforeBirthday = std::pair(now.Month(), now.Day()) < std::pair(month, day);
   int32_t age = now.Year() - year - isBeforeBirthday;
-  Require(isDay && age >= 0, ErrCode::PLAYER_ID_VERIFY_FAILED);
+  Require(age >= 0, ErrCode::PLAYER_ID_VERIFY_FAILED);
   return age;
 }
 
@@ -110,13 +112,14 @@ static ChildProtectLevel LevelFor(int32_t age) {
   return age < 18 ? ChildProtectLevel::Senior : ChildProtectLevel::Adult;
 }
 
-// The publisher's service would answer for the token, and tell the age. Here the token is the card's number itself. The
-// first time brings a reward.
+// A real server would ask the publisher for the age of whoever has this token. There is no publisher here, so the token
+// is the number of the player's identity card. The first time brings a reward.
 static int32_t VerifyIdentity(AccountService& accounts, Player& player, const StringArrayRequest& req) {
-  constexpr size_t kToken = 3;
+  constexpr size_t kToken = 3;  // its index, behind the ids of the user, the game and the channel
   Require(req.List.size() > kToken);
   player.CPLevel = LevelFor(AgeOf(req.List[kToken]));
-  if (accounts.saved.Verified.Add(player.Id)) {
+  bool isFirstTime = accounts.saved.Verified.Add(player.Id);
+  if (isFirstTime) {
     auto& reward = *RewardConfigManager::GetReward(Const::ID_VERIFY_REWARD);
     GiveByPush(*accounts.server, player, reward, DCSourceOperate::Official);
   }
@@ -134,14 +137,14 @@ ANSWER(PLAYER_CHECK_IOS_IAP, DoNothing)
 ANSWER(PLAYER_FRAME_RATE_RECORD, DoNothing)
 ANSWER(PLAYER_FEEDBACK, DoNothing)
 
-// There is nobody to carry a code to a phone, so the server's output tells it. A new number is registered with any
-// code; only another password needs the right one.
+// Nothing is sent to a phone here, so the server's output tells the code. It is needed for a new password only: a new
+// number is registered with any code.
 static Ref<GSerializable> SendCode(LocalServer& server, const StringArrayRequest& req, Call& call) {
   constexpr size_t kPhone = 1;
   Require(req.List.size() > kPhone);
   Text code = server.logins.CreateCode(req.List[kPhone]);
   if (code.empty()) {
-    call.errCode = ErrCode::SMS_SEND_FAILED;
+    call.Fail(ErrCode::SMS_SEND_FAILED);
     return WithValue<StringResponse>("sms_too_soon");  // the key of a text
   }
   LogUtils::Info("local server: the code for {} is {}", req.List[kPhone], code);

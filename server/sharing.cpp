@@ -4,7 +4,7 @@
 #include "server/news.h"
 #include "shop/shop_manager.h"
 
-static void Thank(LocalServer& server, const Player& player, GiftType type) {
+static void GiveGift(LocalServer& server, const Player& player, GiftType type) {
   auto gift = GiftManager::GetGiftByType(type);
   server.Get<NewsService>().TellReward(player.Id, gift->Collection, DCSourceOperate::Gift);
 }
@@ -12,7 +12,7 @@ static void Thank(LocalServer& server, const Player& player, GiftType type) {
 static void GameShared(LocalServer& server, Player& player) {
   Require(!player.HasShareGame);  // true once he has had the gift; SetShare notes that
   player.SetShare();
-  Thank(server, player, GiftType::ShareGift);
+  GiveGift(server, player, GiftType::ShareGift);
 }
 ANSWER(PLAYER_GET_SHARE_GAME_REWARD, GameShared)
 
@@ -25,6 +25,6 @@ static void HeroShared(LocalServer& server, Player& player, const StringArrayReq
   Require(info && info->CollectionType == CollectionType::Character);
   Require(player.ExistCollection(hero) && !player.HasShare(key));
   player.SetShare(key);
-  Thank(server, player, GiftType::ShareHeroGift);
+  GiveGift(server, player, GiftType::ShareHeroGift);
 }
 ANSWER(PLAYER_GET_SHARE_REWARD, HeroShared)

@@ -62,7 +62,7 @@ int32_t ShopService::GiveDueChests(Player& player) {
   int64_t now = LocalServer::Now();
   int64_t due = saved.NextChest.Get(player.Id, now);
   if (now < due) return 0;
-  ScheduleDate schedule(ScheduleRule::InDay, Const::DAILY_REWARD_SCHEDULE[0]);
+  ScheduleDate schedule(ScheduleRule::InDay, Const::DAILY_REWARD_SCHEDULE[0]);  // the only time of day in that list
   saved.NextChest[player.Id] = schedule.Next(DateTime::Now()).TotalMilliseconds();
   auto chests = static_cast<int32_t>(1 + (now - due) / kDay);
   player.AwardPlayerItem(PlayerItemType::Chest, chests, Source::RewardChest);
@@ -123,36 +123,40 @@ static ActivityData& AddActivity(ActivityUtil::Activities& all, ActivityType typ
   return activity;
 }
 
+// Some seasonal events lower the price of a hero.
+static void AddHeroSales(ActivityUtil::Activities& all) {
+  for (auto& [id, event] : CelebrationManager::GetAll()) {
+    auto sale = event->FindConfig<ZHSDiscountConfig>();
+    if (!sale) continue;
+    Text discount = Format(R"({{"{0}": {{"Diamond": 0.8}} }})", sale->CharacterId);
+    auto& cheaper = AddActivity(all, ActivityType::Discount, "", discount);
+    cheaper.StartTime = event->StartTime;
+    cheaper.EndTime = event->EndTime;
+  }
+}
+
+// Around each New Year all that costs gold is cheaper, except the bosses' tickets.
+static void AddNewYearSales(ActivityUtil::Activities& all) {
+  std::string tickets;
+  for (auto& [id, boss] : BossManager::All()) tickets += (tickets.empty() ? "" : ", ") + std::to_string(boss.TicketId);
+  Text discount = Format(R"({{"DiscountDict": {{"Money": 0.9}}, "BlackList": [{0}]}})", tickets);
+  constexpr int32_t kFirstYear = 2026;
+  constexpr int32_t kLastYear = 2046;
+  for (int32_t year = kFirstYear; year <= kLastYear; ++year) {
+    auto& sale = AddActivity(all, ActivityType::AllDiscount, "", discount);
+    sale.StartTime = DateTime::Of(year, 12, 27);
+    sale.EndTime = DateTime::Of(year + 1, 1, 3);
+  }
+}
+
 const ActivityUtil::Activities& ShopService::Activities() {
   static const auto activities = [] {
     ActivityUtil::Activities all;
     // By item: which part of its price it costs.
     AddActivity(all, ActivityType::Discount, "",
                 R"({"2030": {"Diamond": 0.75}, "34020": {"Diamond": 0.5}, "34021": {"Diamond": 0.8}})");
-
-    // Some seasonal events lower the price of a hero.
-    for (auto& [id, event] : CelebrationManager::GetAll()) {
-      auto sale = event->FindConfig<ZHSDiscountConfig>();
-      if (!sale) continue;
-      Text discount = Format(R"({{"{0}": {{"Diamond": 0.8}} }})", sale->CharacterId);
-      auto& cheaper = AddActivity(all, ActivityType::Discount, "", discount);
-      cheaper.StartTime = event->StartTime;
-      cheaper.EndTime = event->EndTime;
-    }
-
-    // Around each New Year all that costs gold is cheaper, except the bosses' tickets.
-    std::string tickets;
-    for (auto& [id, boss] : BossManager::All())
-      tickets += (tickets.empty() ? "" : ", ") + std::to_string(boss.TicketId);
-    Text newYearSale = Format(R"({{"DiscountDict": {{"Money": 0.9}}, "BlackList": [{0}]}})", tickets);
-    constexpr int32_t kFirstYear = 2026;
-    constexpr int32_t kLastYear = 2046;
-    for (int32_t year = kFirstYear; year <= kLastYear; ++year) {
-      auto& sale = AddActivity(all, ActivityType::AllDiscount, "", newYearSale);
-      sale.StartTime = DateTime::Of(year, 12, 27);
-      sale.EndTime = DateTime::Of(year + 1, 1, 3);
-    }
-
+    AddHeroSales(all);
+    AddNewYearSales(all);
     AddActivity(all, ActivityType::Banner, "PayBanner", "");
     // Package 1 stands in the shop as a banner, and opens as a window at each login.
     AddActivity(all, ActivityType::CollectionPackage, "StarterPackage", "[1]");
@@ -162,13 +166,16 @@ const ActivityUtil::Activities& ShopService::Activities() {
   return activities;
 }
 
-// Activities with windows open them at each login. So only beginners get those, once they have finished a match.
+// An activity with a window opens it at each login. Only beginners are shown those, once they have finished a match.
 static auto GetActivities(Player& player) {
-  constexpr int32_t kAdvanced = 10;  // the level from which on a player gets them no more
+  constexpr int32_t kAdvancedLevel = 10;
+  bool hasFinishedMatch = player.DataEndCount > 0;
+  bool getsWindows = hasFinishedMatch && player.Level < kAdvancedLevel;
   auto rep = New<ActivityGetResponse>();
-  for (auto& activity : ShopService::Activities())
-    if (activity->WindowName.empty() || (player.DataEndCount > 0 && player.Level < kAdvanced))
-      rep->Activities.push_back(activity);
+  for (auto& activity : ShopService::Activities()) {
+    bool hasWindow = !activity->WindowName.empty();
+    if (!hasWindow || getsWindows) rep->Activities.push_back(activity);
+  }
   return rep;
 }
 ANSWER(PLAYER_GET_ACTIVITY, GetActivities)
@@ -182,8 +189,9 @@ int32_t ShopService::ChargeForItem(Player& player, const CollectionInfo& item, i
     auto entry = player.GetCollectionData(couponIndex);
     auto coupon = entry && !entry->IsExpired() ? CouponManager::GetInfo(entry->Id) : nullptr;
     Require(bool(coupon), ErrCode::PLAYER_COLLECTION_NOT_OWN);
-    if (int32_t errCode = coupon->CanUse(item, currency, price)) Refuse(errCode);
-    price = std::max(0, coupon->Discount(price));
+    RequireNoError(coupon->CanUse(item, currency, price));
+    int32_t priceWithCoupon = coupon->Discount(price);  // below 0 when the coupon is worth more
+    price = std::max(0, priceWithCoupon);
   }
   TakeCurrency(player, currency, price, source);
   if (couponIndex >= 1) player.RemoveCollectionByIndex(couponIndex, /*count=*/1, Source::CouponUseCost);
@@ -205,7 +213,7 @@ static RewardRows GiveContent(LocalServer& server, Player& player, const ChestIn
   for (int32_t i = 0; i < times; ++i) {
     for (int32_t rule : chest.RewardRules) Append(rewards, Give(player, DrawReward(player, rule), Source::ChestAward));
     Append(rewards, GiveFixedReward(player, chest.RewardConfig, Source::ChestAward));
-    Append(rewards, GiveChestExtras(server, player, chest.Id));
+    Append(rewards, GiveChestExtras(server, player, chest.Id));  // what seasonal events add
   }
 
   auto tell = [&](int32_t code, int32_t rule, const Map<Text, int32_t>& counts) {
@@ -222,24 +230,27 @@ static RewardRows GiveContent(LocalServer& server, Player& player, const ChestIn
   return rewards;
 }
 
-// The request names a chest, and in the shop also how many times to open it. Without that number the player opens one
-// that he owns, or one of the lobby's. The lobby's key chest opens as often as his keys allow.
+// The request names a chest, and in the shop also how many times to open it. There are three kinds: those of the shop
+// are items that the player pays for as he opens them, others he owns already, and the lobby has two that are no items.
 static auto OpenChest(LocalServer& server, Player& player, const IntArrayRequest& req) {
   constexpr int32_t kMostAtOnce = 10;
   auto chest = ChestManager::GetChestInfo(req.ValArray[0]);
-  int32_t times = req.ValArray.size() > 1 ? req.ValArray[1] : 1;
+  bool isFromShop = req.ValArray.size() > 1;
+  int32_t times = isFromShop ? req.ValArray[1] : 1;
   Require(chest && times >= 1 && times <= kMostAtOnce);
   auto item = CollectionManager::GetCollectionInfo(chest->Id);
   bool isItem = item && item->CollectionType == CollectionType::Chest;
 
   auto rep = New<PlayerOpenChestResponse>();
-  if (req.ValArray.size() == 1 && isItem) {
+  bool ownsIt = isItem && !isFromShop;
+  if (ownsIt) {
     rep->CostChest = chest->Id;
     TakeItems(player, chest->Id, /*count=*/1, Source::OpenChest);
   } else {
     Require(chest->OpenByCost && CanPay(player, chest->Cost, times), ErrCode::PLAYER_COLLECTION_NOT_ENOUGH);
-    bool byKeys = !isItem && chest->Cost.contains(static_cast<int32_t>(PlayerItemType::Key));
-    while (byKeys && times < kMostAtOnce && CanPay(player, chest->Cost, times + 1)) ++times;
+    // The lobby's key chest opens as often as the player's keys allow.
+    bool isKeyChest = !isItem && chest->Cost.contains(static_cast<int32_t>(PlayerItemType::Key));
+    while (isKeyChest && times < kMostAtOnce && CanPay(player, chest->Cost, times + 1)) ++times;
     for (auto& [id, amount] : chest->Cost) {
       rep->CostDict[id] = amount * times;
       TakeItems(player, id, amount * times, Source::OpenChest);
@@ -255,7 +266,8 @@ static auto BuyChest(Player& player, const IntRequest& req) {
   Require(bool(offer));
   Require(CanPay(player, offer->Cost, /*times=*/1), ErrCode::PLAYER_COLLECTION_NOT_ENOUGH);
   for (auto& [id, amount] : offer->Cost) TakeItems(player, id, amount, Source::BuyChest);
-  player.AwardPlayerItem(offer->Bonus(), Source::BuyChest);  // money or essences, which come with the chest
+  // Money or essences come with the chest. The client books these by itself, so the reply doesn't list them.
+  player.AwardPlayerItem(offer->Bonus(), Source::BuyChest);
   return RewardsReply(Give(player, {{offer->ChestId, 1}}, Source::BuyChest));
 }
 ANSWER(PLAYER_BUY_CHEST, BuyChest)
@@ -282,12 +294,12 @@ ANSWER(PLAYER_BUY_COLLECTION_PACKAGE, BuyPackage)
 
 static void TakeDiamonds(ShopService& shop, Player& player, int32_t price) {
   TakeCurrency(player, PlayerItemType::Diamond, price, Source::Buy);
-  // The client doesn't subtract them by itself.
+  // The client subtracts the price of a chest or a package by itself, but not that of what is paid for here.
   shop.SendCost(player, PlayerItemType::Diamond, price, Source::Buy);
 }
 
-// The player sees the gold fly into its counter, so no window tells him of it. Clients don't read it from the reply. It
-// stands there for NewsService, which tells him of it in a window if the link breaks before the reply arrives.
+// The client books the gold by a push, and lets it fly into its counter without a window. The reply lists the gold only
+// for NewsService: if the link breaks before the reply arrives, that tells the player of it in a window.
 static auto BuyMoney(ShopService& shop, Player& player, const IntRequest& req) {
   auto offer = ShopManager::GetMoneyProduct(req.Val);
   Require(bool(offer));

@@ -60,9 +60,11 @@ class SnowBallService : public Service {
     rep->SNOW_BALL_OCCUPY_TIME = kHoldMs;
     rep->IsEnd = IsOver();
     rep->EndTime = myEvent->EndTime.TotalMilliseconds();
-    rep->WinFaction = Leader();
-    rep->Player->Faction = kNobody;  // for a player who hasn't joined
-    rep->Player = saved.players.Get(player.Id, rep->Player);
+    rep->WinFaction = Leader();  // while the battle goes on, the one that would win now
+    if (saved.players.contains(player.Id))
+      rep->Player = saved.players.at(player.Id);
+    else
+      rep->Player->Faction = kNobody;  // He hasn't joined.
     rep->MyRank = RankOf(player.Id);
     for (auto& area : saved.areas) {
       auto& sent = *rep->Areas.emplace_back(New<SBAreaShort>());
@@ -83,7 +85,7 @@ class SnowBallService : public Service {
     auto& cfg = RequireRunningEvent(myEvent->ID, CelebrationType::SnowBall).Config<SnowBallConfig>();
     auto thrower = saved.players.Get(player.Id);
     Require(bool(thrower), ErrCode::SNOW_BALL_PLAYER_NULL);
-    if (int32_t errCode = Rules::CanThrow(*area, *myHomes[thrower->Faction], LocalServer::Now())) Refuse(errCode);
+    RequireNoError(Rules::CanThrow(*area, *myHomes[thrower->Faction], LocalServer::Now()));
     int32_t count = req.ValArray[3];  // the number of balls; the values before it name the event and the area
     TakeItems(player, cfg.SnowBallId, count, Source::Cele_SnowBall);
 
@@ -112,8 +114,10 @@ class SnowBallService : public Service {
   void SendDueRewards(Player& player) {
     constexpr int64_t kAllPaid = -1;
     auto* paidDay = saved.paidDays.Find(player.Id);
+    if (!paidDay || *paidDay == kAllPaid) return;  // He hasn't joined, or has had the final rewards.
     int64_t today = LocalServer::Today();
-    if (!paidDay || *paidDay == kAllPaid || (!IsOver() && *paidDay == today)) return;
+    if (*paidDay == today && !IsOver()) return;
+
     *paidDay = IsOver() ? kAllPaid : today;
     auto& thrower = *saved.players.at(player.Id);
     thrower.TodayScore = 0;
@@ -128,10 +132,13 @@ class SnowBallService : public Service {
   Reward FinalRewards(const SBPlayer& thrower) const {
     auto& cfg = myEvent->Config<SnowBallConfig>();
     Reward due = Empty;
-    int32_t rank = RankOf(thrower.PlayerId);
-    bool hasThrownNothing = rank < 0 && !cfg.FinalRewards.empty();
     constexpr int32_t kRewardId = 2;  // its index in a row of the final rewards
-    AddFixedReward(due, hasThrownNothing ? cfg.FinalRewards.back()[kRewardId] : cfg.GetFinalRewardId(rank));
+    int32_t rank = RankOf(thrower.PlayerId);
+    bool hasThrown = rank >= 0;
+    if (hasThrown)
+      AddFixedReward(due, cfg.GetFinalRewardId(rank));
+    else if (!cfg.FinalRewards.empty())
+      AddFixedReward(due, cfg.FinalRewards.back()[kRewardId]);
     if (thrower.Faction == Leader()) AddFixedReward(due, cfg.WinFactionRewardId);
     return due;
   }
@@ -151,8 +158,13 @@ class SnowBallService : public Service {
       saved.others.erase(celId);
     }
 
-    // The map comes from the event's table, and the state of its areas from what is saved.
-    Rules::InitAreas(myMap, myHomes, cel->Config<SnowBallConfig>());
+    LoadMap();
+    if (saved.players.empty()) BeginBattle();
+  }
+
+  // The map comes from the event's table, and the state of its areas from what is saved.
+  void LoadMap() {
+    Rules::InitAreas(myMap, myHomes, myEvent->Config<SnowBallConfig>());
     auto savedAreas = std::exchange(saved.areas, Rules::AllAreas(myMap));
     for (auto& savedArea : savedAreas) {
       auto area = Rules::GetArea(myMap, savedArea->x, savedArea->y);
@@ -161,15 +173,17 @@ class SnowBallService : public Service {
       area->Score = savedArea->Score;
       area->OccTime = savedArea->OccTime;
     }
-    if (!saved.players.empty()) return;
+  }
 
-    // A new battle: the sample players join, and each faction has begun beside its home.
+  // The sample players join, and each has thrown a ball beside the home of his faction already.
+  void BeginBattle() {
     for (int32_t i = 0; i < LocalServer::kSampleCount; ++i) Enter(LocalServer::kFirstSampleId + i);
     for (auto& entry : saved.players) {
       auto& player = *saved.players.at(entry.first);
       auto& first = *myHomes[player.Faction]->ValidNeighbors[0];
       Hit(first, player);
-      if (first.OccTime > 0) first.OccTime = LocalServer::Now() - kHoldMs;  // A full area is held at once.
+      bool isFull = first.OccTime > 0;
+      if (isFull) first.OccTime = LocalServer::Now() - kHoldMs;  // so that it is held at once
     }
   }
 
@@ -223,9 +237,9 @@ class SnowBallService : public Service {
     auto& rival = *saved.players.at(LocalServer::kFirstSampleId + RandomUtils::Range(0, LocalServer::kSampleCount));
     SBAreas targets;
     for (auto& area : saved.areas) {
-      bool isReachable = Rules::CanThrow(*area, *myHomes[rival.Faction], LocalServer::Now()) == 0;
+      int32_t errCode = Rules::CanThrow(*area, *myHomes[rival.Faction], LocalServer::Now());
       bool isOwnAndFull = area->Faction == rival.Faction && area->Score >= kFullScore;
-      if (isReachable && !isOwnAndFull) targets.push_back(area);
+      if (errCode == 0 && !isOwnAndFull) targets.push_back(area);
     }
     if (!targets.empty()) Hit(*targets[RandomUtils::Below(targets.Count())], rival);
   }

@@ -48,6 +48,7 @@ static RecommendLiveTag TagsOf(const Match& match) {
   int32_t rankSum = 0;
   for (auto& seat : match.seats) {
     rankSum += seat.player->Rank;
+    // The class of a hero who wears a skin is that skin.
     if (newestSkin != 0 && seat.player->CharacterClassId == newestSkin) add(NewSkin);
   }
   // On average the players' ranks are in the upper half.
@@ -56,16 +57,21 @@ static RecommendLiveTag TagsOf(const Match& match) {
   return static_cast<RecommendLiveTag>(tags);
 }
 
-// In which list the match stands; None is in none.
-static LiveType LiveTypeOf(const Match& match) {
+static size_t CountGuilds(const Match& match) {
   Set<int32_t> guilds;
   for (auto& seat : match.seats)
     if (seat.player->GuildId > 0) guilds.Add(seat.player->GuildId);
+  return guilds.size();
+}
+
+// In which list the match stands; None is in none.
+static LiveType LiveTypeOf(const Match& match) {
   switch (match.order.listType) {
     case GameListType::Solo:
       return LiveType::Match;
     case GameListType::Guild:
-      return guilds.size() == 2 ? LiveType::Match : LiveType::None;  // Viewers want to see one guild against another.
+      // Viewers want to see one guild against another.
+      return CountGuilds(match) == 2 ? LiveType::Match : LiveType::None;
     case GameListType::Competition:
       return LiveType::Competition;
     case GameListType::Private:
@@ -119,7 +125,7 @@ Ref<LVGameInfo> SpectatingService::LiveOf(const Match& match) {
   return live;
 }
 
-// Also forgets what was noted of matches that are gone.
+// Those that aren't over. Also forgets what was noted of matches that the server has removed.
 std::vector<Match*> SpectatingService::RunningMatches() {
   auto matches = Games().Matches();
   for (auto& [id, live] : Map(myLives)) {  // a copy, as entries are erased
@@ -247,12 +253,15 @@ void SpectatingService::ForgetOldVideos() {
   // RecordingIds begins with the newest.
   for (int64_t rowId : RecordingIds()) {
     auto& video = *saved.Recordings.Read(rowId);
-    bool isSaved = IsSavedByPlayers(video);
-    if (!isSaved && myRecent.contains(video.GameId)) {
+    if (IsSavedByPlayers(video)) continue;
+
+    // Of the others only the newest stay in the hall's lists. Evidence is kept without being listed.
+    if (myRecent.contains(video.GameId)) {
       ++unsaved;
       if (unsaved > kMostUnsaved) myRecent.erase(video.GameId);
     }
-    if (isSaved || myRecent.contains(video.GameId) || IsEvidence(video)) continue;
+    if (myRecent.contains(video.GameId) || IsEvidence(video)) continue;
+
     saved.Echoes.erase(video.GameId);
     server->Storage().Remove(video.FileName);
     saved.Recordings.erase(rowId);
@@ -320,14 +329,17 @@ static void Add(LVGameInfoListResponse& rep, SpectatingService& service, const M
 
 // The seats for a match between two guilds of sample players, with three of each.
 static std::vector<MatchOrder::OrderedSeat> TwoGuilds(LocalServer& server) {
-  List<int32_t> guilds;
+  constexpr int32_t kSides = 2;
+  constexpr int32_t kPlayersOfSide = 3;
+  List<int32_t> guilds;  // by side
   std::vector<MatchOrder::OrderedSeat> seats;
   for (auto& [id, player] : server.Players()) {
     auto guild = GuildOf(server, *player);
     if (!LocalServer::IsSamplePlayer(id) || !guild || !LocalServer::IsSamplePlayer(guild->CreatePlayerId)) continue;
     if (!guilds.contains(player->GuildId)) guilds.push_back(player->GuildId);
     auto side = static_cast<int32_t>(guilds.IndexOf(player->GuildId));
-    if (side < 2 && std::ranges::count(seats, side, &MatchOrder::OrderedSeat::faction) < 3) seats.push_back({id, side});
+    bool hasRoom = std::ranges::count(seats, side, &MatchOrder::OrderedSeat::faction) < kPlayersOfSide;
+    if (side < kSides && hasRoom) seats.push_back({id, side});
   }
   return seats;
 }
@@ -342,15 +354,13 @@ static int32_t FollowedPlayerIn(const Match& match, const RelationService& relat
   return found;
 }
 
-// The list of live matches that the request names by an Op. While somebody looks at it, robots play for him, so that
-// there is something to watch.
-static auto GetLives(SpectatingService& service, RelationService& relations, Player& viewer, const IntRequest& req) {
-  using Op = OperPlayerGetLiveGameList;
+// While somebody looks at a list, robots play for it, so that there is something to watch. `wantsDuels`: it is the list
+// of duels and of fights between guilds.
+static void StartShowMatches(SpectatingService& service, bool wantsDuels) {
   // The class ids of what the robots play.
   constexpr int32_t kTeamFight = 1;
   constexpr int32_t kDuel = 13;
   constexpr int32_t kGuildFight = 14;
-  bool wantsDuels = req.Val == Op::Match;
   if (wantsDuels) {
     service.StartShowMatch({.gameClassId = kDuel, .listType = GameListType::Solo});
     service.StartShowMatch({.gameClassId = kGuildFight,
@@ -362,24 +372,32 @@ static auto GetLives(SpectatingService& service, RelationService& relations, Pla
     constexpr int32_t kMostFollowed = LocalServer::kFirstSampleId;
     service.StartShowMatch({.gameClassId = kTeamFight, .seats = {{kMostFollowed}}});
   }
+}
+
+// The request names one of three lists of live matches: duels and guilds, those of followed players, or all others.
+static auto GetLives(SpectatingService& service, RelationService& relations, Player& viewer, const IntRequest& req) {
+  using Op = OperPlayerGetLiveGameList;
+  StartShowMatches(service, /*wantsDuels=*/req.Val == Op::Match);
 
   auto rep = New<LVGameInfoListResponse>();
-  auto wantedType = wantsDuels ? LiveType::Match : LiveType::Recommend;
   for (auto* match : service.RunningMatches()) {
     auto type = service.LiveOf(*match)->LiveType;
     if (!IsOpen(*match) || !IsPublic(type)) continue;
-    if (req.Val == Op::Friend) {
+    if (req.Val == Op::Match) {
+      if (type == LiveType::Match) Add(*rep, service, *match);
+    } else if (req.Val == Op::Friend) {
       int32_t followed = FollowedPlayerIn(*match, relations, viewer);
       if (followed != 0) Add(*rep, service, *match, followed);
-      continue;
+    } else if (type == LiveType::Recommend) {
+      service.Recommend(*match);  // tells its players
+      Add(*rep, service, *match);
     }
-    if (req.Val == Op::Recommend && type == LiveType::Recommend) service.Recommend(*match);  // tells its players
-    if (type == wantedType) Add(*rep, service, *match);
   }
   return rep;
 }
 ANSWER(PLAYER_GET_LIVE_GAME_LIST, GetLives)
 
+// Finds matches by their id or by that of a player. A list by players has a match once for each of them.
 static auto SearchLives(SpectatingService& service, Player& player, const IntArrayRequest& req) {
   using Op = OperPlayerSearchLive;
   constexpr int32_t kMatchesPerPage = 10;
@@ -396,9 +414,12 @@ static auto SearchLives(SpectatingService& service, Player& player, const IntArr
     ++found;
   };
   for (auto* match : service.RunningMatches()) {
-    if (op == Op::AllByGameId || (op == Op::ByGameId && match->game->Id == value)) add(*match, /*playerId=*/0);
-    for (auto& seat : match->seats)
-      if (op == Op::AllByPlayerId || (op == Op::ByPlayerId && seat.Id() == value)) add(*match, seat.Id());
+    bool byGame = op == Op::AllByGameId || (op == Op::ByGameId && match->game->Id == value);
+    if (byGame) add(*match, /*playerId=*/0);
+    for (auto& seat : match->seats) {
+      bool byPlayer = op == Op::AllByPlayerId || (op == Op::ByPlayerId && seat.Id() == value);
+      if (byPlayer) add(*match, seat.Id());
+    }
   }
   int32_t pages = (found + kMatchesPerPage - 1) / kMatchesPerPage;
   if (isPaged) rep->ExtraDict = {{"PageIndex", std::to_string(value)}, {"TotalPage", std::to_string(pages)}};
@@ -426,22 +447,28 @@ static auto EnterLive(SpectatingService& service, TeamService& teams, MailServic
   rep->ObserveCount = match->SpectatorCount();
   service.AddViewer(viewer.Id, req.Val);
   // Who watches for the first time gets some vouchers, which he can give to the players.
+  constexpr int32_t kFirstVouchers = 3;
   bool isFirstTime = service.saved.Welcomed.Add(viewer.Id);
-  if (isFirstTime && !ChestManager::myVouchers.empty())
-    mails.Send(viewer.Id, MailSender::System, "mail_watch", "mail_watch_text", {{ChestManager::myVouchers[0]->Id, 3}});
+  if (isFirstTime && !ChestManager::myVouchers.empty()) {
+    mails.Send(viewer.Id, MailSender::System, "mail_watch", "mail_watch_text",
+               {{ChestManager::myVouchers[0]->Id, kFirstVouchers}});
+  }
   return rep;
 }
 ANSWER(PLAYER_ENTER_LIVE_GAME, EnterLive)
 
-// The staff names a match by its id, or else by that of somebody who plays in it.
+// The staff names a match by its id, or else by that of somebody who plays in it. It isn't added to the viewers, who
+// are sent each other's comments and likes: its client shows these only to those who come from the hall.
 static void ObserveAsStaff(LocalServer& server, SpectatingService& service, GameService& games, Player& staff,
                            const PlayerObserveGameRequest& req) {
   Require(staff.IsGM, ErrCode::GAME_OBSERVE_CHARACTER_NOT_GM);
   auto running = service.RunningMatches();
-  auto isIn = [&](auto& seat) { return seat.Id() == req.PlayerId && !seat.hasLeft; };
-  auto found = std::ranges::find_if(running, [&](auto* match) { return match->game->Id == req.GameId; });
-  if (found == running.end())
-    found = std::ranges::find_if(running, [&](auto* match) { return std::ranges::any_of(match->seats, isIn); });
+  auto hasId = [&](auto* match) { return match->game->Id == req.GameId; };
+  auto hasPlayer = [&](auto* match) {
+    return std::ranges::any_of(match->seats, [&](auto& seat) { return seat.Id() == req.PlayerId && !seat.hasLeft; });
+  };
+  auto found = std::ranges::find_if(running, hasId);
+  if (found == running.end()) found = std::ranges::find_if(running, hasPlayer);
   Require(found != running.end(), ErrCode::GAME_NOT_EXISTS);
   server.PushTo(staff.Id, MsgType::LOBBY_GAME_START, games.Watch(staff.Id, (*found)->game->Id));
 }

@@ -12,7 +12,7 @@ static Ref<ImageInfo> RequireOriginal(LocalServer& server, const Text& name) {
   for (auto& [id, player] : server.Players()) {
     auto image = player->GetImageInfo(name);
     bool isOriginal = image && image->PlayerId == id && image->State == ImageState::Pass;
-    if (isOriginal) return server.GetPlayerToChange(id).GetImageInfo(name);
+    if (isOriginal) return server.GetPlayerToChange(id).GetImageInfo(name);  // `image` itself can only be read.
   }
   Refuse(ErrCode::PLAYER_BUY_SPRAY_CLOSE);
 }

@@ -125,7 +125,7 @@ void StaffService::Started() {
     if (image && image->State == ImageState::Wait) image->Time = LocalServer::Now();
   }
 
-  // The players' records carry their bans, but don't save them.
+  // The players' records carry the end and the reason of each ban, but don't save them.
   for (auto& [id, ban] : saved.AccountBans) {
     if (auto player = server->FindPlayerToChange(id)) {
       player->UnbanTime = ban.Until;
@@ -190,9 +190,11 @@ void Review(LocalServer& server, StaffService& staff, const GMStringArrayRequest
   constexpr int64_t kKeepTime = -1;
   auto time = RequireNumber<int64_t>(req.List[Time]);
   if (time != kKeepTime) image->Time = time;
+  // The first review decides about the wall. A later one can only put the spray back: DeleteFromWall takes it off.
+  bool isFirstReview = image->State == ImageState::Wait;
   if (req.List[IsForWall] == "True")
     staff.saved.OffWall.erase(image->FileName);
-  else if (image->State == ImageState::Wait)  // Once it has been reviewed, only DeleteFromWall takes it off.
+  else if (isFirstReview)
     staff.saved.OffWall.Add(image->FileName);
   server.Get<SprayService>().Decide(*image, *verdict);
 }
@@ -218,14 +220,16 @@ STAFF_ANSWER(GM_SPRAY_WALL_DELETE, DeleteFromWall)
 
 // ---- players
 
-// The request lists whom to ban, for how many days, and why. No days lift the ban.
+// The request lists whom to ban, for how many days, and why. With 0 days it lifts the ban.
 std::pair<Player&, Ban> ReadBan(LocalServer& server, const StringArrayRequest& req) {
+  enum Value { PlayerId, Days, Reason, Count };
   constexpr double kMsPerDay = 86'400'000;
-  Require(req.List.Count() == 3);
-  auto& player = server.GetPlayerToChange(RequireNumber<int32_t>(req.List[0]));
-  double days = std::clamp(RequireNumber<double>(req.List[1]), 0.0, 36'500.0);
+  constexpr double kMostDays = 36'500;
+  Require(req.List.Count() == Count);
+  auto& player = server.GetPlayerToChange(RequireNumber<int32_t>(req.List[PlayerId]));
+  double days = std::clamp(RequireNumber<double>(req.List[Days]), 0.0, kMostDays);
   int64_t until = days > 0 ? LocalServer::Now() + static_cast<int64_t>(days * kMsPerDay) : 0;
-  return {player, {until, req.List[2]}};
+  return {player, {until, req.List[Reason]}};
 }
 
 // The player hasn't run away, so leaving the match costs him nothing.
@@ -297,14 +301,29 @@ STAFF_ANSWER(PLAYER_ADD_PROP_DEBUG, GiveItems)
 
 // ---- matches
 
-// One row for each player in a running match, a page at a time.
+Ref<LobbyInGamePlayerInfo> RowOf(const Match& match, const Seat& seat, float age) {
+  auto row = New<LobbyInGamePlayerInfo>();
+  row->PlayerId = seat.Id();
+  row->Name = seat.player->Name;
+  row->Level = seat.player->Level;
+  row->Rank = seat.player->Rank;
+  row->Style = seat.player->Style;
+  row->GameId = match.game->Id;
+  row->GameClassId = match.info.ClassId;
+  row->GameType = match.order.listType;
+  row->TimeElapsed = age;
+  row->PlayerCount = std::ssize(match.seats);
+  return row;
+}
+
+// One row for each player in a running match, a page at a time. The counts are those of all pages.
 auto ListMatches(GameService& games, const PlayerGameListRequest& req) {
   constexpr int32_t kRowsPerPage = 20;
   constexpr float kTooLong = 1800;  // seconds
   auto rep = New<LobbyGameListResponse>();
   for (auto* match : games.Matches()) {
     if (match->phase == Match::Phase::Over) continue;
-    float age = match->SecondsSince(/*time=*/0);  // by the match's own clock
+    float age = match->SecondsSince(/*time=*/0);  // A match's own clock begins with it.
     if (req.OnlyTimeExceed && age < kTooLong) continue;
     bool started = match->phase == Match::Phase::Playing;
     ++rep->GameCount;
@@ -314,19 +333,7 @@ auto ListMatches(GameService& games, const PlayerGameListRequest& req) {
       int32_t rowIndex = rep->PlayerCount;
       ++rep->PlayerCount;
       rep->GameStartPlayerCount += started;
-      if (rowIndex / kRowsPerPage != req.Page) continue;
-
-      auto& row = *rep->PlayerList.emplace_back(New<LobbyInGamePlayerInfo>());
-      row.PlayerId = seat.Id();
-      row.Name = seat.player->Name;
-      row.Level = seat.player->Level;
-      row.Rank = seat.player->Rank;
-      row.Style = seat.player->Style;
-      row.GameId = match->game->Id;
-      row.GameClassId = match->info.ClassId;
-      row.GameType = match->order.listType;
-      row.TimeElapsed = age;
-      row.PlayerCount = std::ssize(match->seats);
+      if (rowIndex / kRowsPerPage == req.Page) rep->PlayerList.push_back(RowOf(*match, seat, age));
     }
   }
   rep->CurrentPage = req.Page;
@@ -335,8 +342,7 @@ auto ListMatches(GameService& games, const PlayerGameListRequest& req) {
 }
 STAFF_ANSWER(PLAYER_REQUEST_GAME_LIST, ListMatches)
 
-// Ends a match. Its players get no result, and nobody counts as having run away. Once the last has left, it is over,
-// with the side that leads as its winner; one of robots alone ends with none.
+// Ends a match. Its players get no result, and nobody counts as having run away.
 void DestroyMatch(GameService& games, const GMPlayerForceDestroyGameRequest& req) {
   auto* match = games.Find(req.GameId);
   Require(match && match->phase != Match::Phase::Over, ErrCode::GAME_NOT_EXISTS);
@@ -352,6 +358,7 @@ void DestroyMatch(GameService& games, const GMPlayerForceDestroyGameRequest& req
   }
   for (auto& [id, player] : games.server->Players())
     if (games.MatchOf(id) == match || games.WatchedBy(id) == match) games.Leave(id);
+  // When its last player left, the match has ended by itself, won by the side that led. This ends one of robots alone.
   match->Finish(kDraw);
 }
 STAFF_ANSWER(GM_FORCE_DESTROY_GAME, DestroyMatch)
@@ -430,9 +437,10 @@ auto DestroySomething(GameService& games, Player& player, const IntArrayRequest&
   std::vector<Body*> found;
   switch (req.ValArray[0]) {
     case AnyWeapon:
-      for (auto* arm : match.All<WeaponBody>())
-        // Without the ball there would be no game.
-        if ((arm->owner || arm->IsOnGround()) && !arm->IsBall()) found.push_back(arm);
+      for (auto* weapon : match.All<WeaponBody>()) {
+        bool canBeSeen = weapon->owner || weapon->IsOnGround();
+        if (canBeSeen && !weapon->IsBall()) found.push_back(weapon);  // Without the ball there would be no game.
+      }
       break;
     case AnyCharacter:
       for (auto* fighter : match.fighters)
@@ -483,7 +491,7 @@ void StaffService::Step() {
         }));
       }
       match->SendTo(&seat, MsgType::GAME_DEBUG_POS_DICT, places);
-      // By this the client writes on its screen that it shows what the server sees.
+      // By this the client writes on its screen that it shows what the server sees. That stays until the match ends.
       match->SendTo(&seat, MsgType::GAME_DEBUG_COLLIDER_INFO, New<ColliderInfoMsg>());
     }
   }

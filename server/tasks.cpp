@@ -64,13 +64,15 @@ static bool IsDailyDue(const Player& player) {
 }
 
 bool TaskService::AddDueDailies(Player& player) {
-  constexpr int64_t kMostWaiting = 16;  // After a long absence no more tasks than these wait for a place in his list.
-  auto& lastTime = player.LastDailyBattleTaskRefreshTime;  // when the last one that he has got fell due
+  // When the last task that he has got fell due. Each further one moves this on by a period, until no more is due.
+  auto& lastTime = player.LastDailyBattleTaskRefreshTime;
+  // After a long absence no more tasks than these wait for a place in his list. Older ones are lost.
+  constexpr int64_t kMostWaiting = 16;
+  auto earliestTime = DateTime::FromMilliseconds(LocalServer::Now() - kMostWaiting * kDailyPeriod);
   bool hasAdded = false;
   while (IsDailyDue(player)) {
     if (!AddDaily(player)) break;
-    lastTime = std::max(lastTime, DateTime::FromMilliseconds(LocalServer::Now() - kMostWaiting * kDailyPeriod));
-    lastTime = lastTime.AddMilliseconds(kDailyPeriod);
+    lastTime = std::max(lastTime, earliestTime).AddMilliseconds(kDailyPeriod);
     hasAdded = true;
   }
   return hasAdded;
@@ -126,8 +128,10 @@ static int32_t CountInMatch(const TaskInfo& task, const Player& player, int32_t 
   auto fits = [](const List<int32_t>& wanted, int32_t id) { return wanted.empty() || wanted.contains(id); };
   int32_t hero = ItemState::HeroOf(line.player->CharacterClassId);
   if (!fits(task.GameClassIds, game) || !fits(task.CharacterIds, hero)) return 0;
-  auto weekStart = SeasonManager::GetSeasonInfo(player.Season)->StartTime.AddDays(7 * (task.Week - 1));
-  if (task.TaskType == TaskType::BattleWeekly && DateTime::Now() < weekStart) return 0;
+  if (task.TaskType == TaskType::BattleWeekly) {
+    auto weekStart = SeasonManager::GetSeasonInfo(player.Season)->StartTime.AddDays(7 * (task.Week - 1));
+    if (DateTime::Now() < weekStart) return 0;
+  }
 
   // Against monsters KillCount counts these, who are no knock-outs.
   int32_t knockOuts = HasRivals(*GameManager::GetGameInfo(game)) ? line.data->KillCount : 0;
@@ -149,7 +153,7 @@ void TaskService::AfterMatch(PlayerResult& result) {
 // Tells a player in his match, once for each, of the tasks that he completes there. They are counted only at its end.
 void TaskService::SendCompletedTasks(const Player& player) {
   auto* match = server->Get<GameService>().MatchOf(player.Id);
-  // Neither training nor a match among friends is counted.
+  // Neither training nor a match among friends is counted, as MatchResult::IsCounted says at the end.
   if (!match || !match->info.InGameRecord || match->order.IsFriendly()) return;
   auto* seat = match->SeatOf(player.Id);
   if (seat->hasFinished || match->phase != sim::Match::Phase::Playing) return;
@@ -170,7 +174,10 @@ void TaskService::Step() {
   if (!LocalServer::HasPassedSince(myLastRound, kEveryMs)) return;
   myLastRound = LocalServer::Now();
   for (auto* player : server->OnlinePlayers()) {
-    if (IsDailyDue(*player) && AddDueDailies(server->GetPlayerToChange(player->Id))) SendTasks(*player);
+    if (IsDailyDue(*player)) {
+      bool hasNewTask = AddDueDailies(server->GetPlayerToChange(player->Id));
+      if (hasNewTask) SendTasks(*player);
+    }
     SendCompletedTasks(*player);
   }
 }

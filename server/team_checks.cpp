@@ -75,15 +75,22 @@ int32_t CheckOpen(int32_t gameClassId, GameListType type) {
   auto entry = EntryOf(gameClassId);
   if (!entry) return ErrCode::GAME_ENTRY_NOT_EXIST;
   if (!GameEntryManager2::IsOpen(*entry, TimeManager::GetServerLocalDateTime())) return ErrCode::GAME_ENTRY_NOT_OPEN;
+  // The ranked games take turns. The player's page may still show this one as ranked.
   bool isRankedNow = GameEntryManager2::GetCurrentGameListType(entry->Id) == GameListType::Ranking;
-  return type == GameListType::Ranking && !isRankedNow ? ErrCode::GAME_ENTRY_UPDATED : 0;
+  if (type == GameListType::Ranking && !isRankedNow) return ErrCode::GAME_ENTRY_UPDATED;
+  return 0;
+}
+
+// The entry of the older page of modes, whose game changes with the time. Null when the request names none, or when one
+// gets into the games of this list without an entry. GameEntryManager2 knows the present page.
+static Ptr<const GameEntryInfo> ChangingEntryOf(int32_t entryId, GameListType type) {
+  auto entry = GameEntryManager::GetGameEntfyInfo(entryId);
+  return entry && GameListManager::GetGameListConfig(type)->EnterByEntry ? entry : nullptr;
 }
 
 void RequireOpen(int32_t gameClassId, GameListType type, int32_t entryId) {
-  // The older page of modes has entries whose game changes with the time. GameEntryManager2 knows the present page.
-  auto changingEntry = GameEntryManager::GetGameEntfyInfo(entryId);
-  if (!changingEntry || !GameListManager::GetGameListConfig(type)->EnterByEntry)
-    return RequireNoError(CheckOpen(gameClassId, type));
+  auto changingEntry = ChangingEntryOf(entryId, type);
+  if (!changingEntry) return RequireNoError(CheckOpen(gameClassId, type));
   Require(changingEntry->GameListType == type && GameEntryManager::GetCurrentGameId(entryId) == gameClassId,
           ErrCode::GAME_ENTRY_UPDATED);
 }
@@ -92,9 +99,8 @@ void RequireOffered(const Player& player, int32_t gameClassId, GameListType type
   RequireListed(gameClassId, type);
   Require(!FunctionLimitManager::IsGameLimit(&player, gameClassId), ErrCode::PLAYER_FUNCTION_LIMIT);
   // Only the entries of the older page ask for a level of their own.
-  auto changingEntry = GameEntryManager::GetGameEntfyInfo(entryId);
-  bool isForAll = !changingEntry || !GameListManager::GetGameListConfig(type)->EnterByEntry;
-  Require(isForAll || player.Level >= changingEntry->Level, ErrCode::PLAYER_LEVEL_NOT_ENOUGH);
+  auto changingEntry = ChangingEntryOf(entryId, type);
+  if (changingEntry) Require(player.Level >= changingEntry->Level, ErrCode::PLAYER_LEVEL_NOT_ENOUGH);
   RequireOpen(gameClassId, type, entryId);
 }
 

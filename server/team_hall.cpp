@@ -62,10 +62,11 @@ void TeamService::FillHall() {
     // Nobody could join a team for one. The first game of each list is for more.
     if (team->GetMaxPlayerCount(/*includeAudience=*/false) < 2) team = Make(OpenGameFor(type, /*wish=*/0), type);
     auto& leader = server->GetPlayerToChange(kFirstLeader + n);
-    myTeams[team->Id] = team;
+    myTeams[team->Id] = team;  // Make leaves that to who seats the first member.
     constexpr int32_t kAnyRow = -1;
     Seat(team, MakeMember(leader), kAnyRow);
     TeamPlayerPublishRequest req;
+    req.Type = TeamPublishType::World;
     req.Name = names[n];
     req.MinGrade = 1;
     req.MaxGrade = PlayerRankManager::MaxGrade;
@@ -122,6 +123,7 @@ static auto GetPublished(TeamService& teams, Player& player, const IntArrayReque
     if (!info) continue;
     auto& team = *info->Team;
     auto publishedRow = team.GetRow(info->Faction);  // null if the whole team is listed
+    // Both kinds of leaders are there: the team ends when the leader of a row leaves, and its own one is replaced.
     auto& leader = *team.FindPlayerInfo(publishedRow ? publishedRow->RowLeaderId : team.TeamLeaderId);
     auto& shown = *rep->List.emplace_back(New<TeamPublishInfoClient>());
     shown.TeamId = id;

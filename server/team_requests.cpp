@@ -16,28 +16,30 @@ static bool KeepsOut(LocalServer& server, const Team& team, int32_t playerId) {
   return team.GameType != GameListType::Guild && server.Get<RelationService>().Blocks(team.TeamLeaderId, playerId);
 }
 
-// An error code, or 0 when the player may join the team. In a match between guilds he has to join the row of his own
-// guild, so `faction` is changed to that.
-static int32_t CheckJoin(LocalServer& server, const Team& team, const Player& player, int32_t& faction) {
+// The side of the player's guild in a match between guilds; null when neither side is of it.
+static Ref<TeamRow> RowOfOwnGuild(LocalServer& server, const Team& team, const Player& player) {
+  for (auto& row : team.RowList) {
+    auto leader = server.FindPlayer(row->RowLeaderId);
+    if (leader && leader->GuildId > 0 && leader->GuildId == player.GuildId) return row;
+  }
+  return nullptr;
+}
+
+// An error code, or 0 when the player may join the team. Whether it has a free seat is another question, which
+// TeamService::AddPlayer asks.
+static int32_t CheckJoin(LocalServer& server, const Team& team, const Player& player) {
   auto& teams = server.Get<TeamService>();
   if (teams.IsBlockedByTournament(player.Id, team.GameType))
     return ErrCode::PLAYER_COMPETITION_TEAM_CANNOT_JOIN_NORMAL_TEAM;
-  bool isInvited = teams.leadersGuests.Get(player.Id) == team.Id;
-  if (!isInvited && KeepsOut(server, team, player.Id)) return ErrCode::PLAYER_BE_SHIELD;
+  bool isLeadersGuest = teams.leadersGuests.Get(player.Id) == team.Id;  // The leader himself has invited him.
+  if (!isLeadersGuest && KeepsOut(server, team, player.Id)) return ErrCode::PLAYER_BE_SHIELD;
   if (auto cup = team.UserData.As<TeamCompetitionData>()) {
     return player.Rank >= CompetitionManager::GetInfo(cup->CompetitionId)->Rank
                ? 0
                : ErrCode::PLAYER_COMPETITION_TEAM_JOIN_RANK_ERROR;
   }
-  if (team.GameType != GameListType::Guild) return 0;
-  for (auto& row : team.RowList) {
-    if (auto leader = server.FindPlayer(row->RowLeaderId);
-        leader && leader->GuildId > 0 && leader->GuildId == player.GuildId) {
-      faction = row->Faction;
-      return 0;
-    }
-  }
-  return ErrCode::TEAM_PLAYERR_NOT_GUILD_MEMBER;
+  bool isOfOtherGuild = team.GameType == GameListType::Guild && !RowOfOwnGuild(server, team, player);
+  return isOfOtherGuild ? ErrCode::TEAM_PLAYERR_NOT_GUILD_MEMBER : 0;
 }
 
 static void Create(TeamService& teams, Player& player, const PlayerTeamCreateRequest& req) {
@@ -55,13 +57,12 @@ ANSWER(PLAYER_TEAM_CREATE, Create)
 
 static auto Join(LocalServer& server, TeamService& teams, Player& player, const PlayerTeamJoinRequest& req) {
   constexpr int32_t kAnyFromHall = -1;  // in place of a team's id
-  int32_t faction = req.Faction;
   auto team = teams.Find(req.TeamId);
   if (req.TeamId == kAnyFromHall) {
     auto found = teams.FindPublished(player, *req.condition);
     Require(!found.empty(), ErrCode::TEAM_NOT_SUITABLE_TEAM);
     auto fits = std::ranges::find_if(found, [&](auto& info) {
-      return !info->Team->FindPlayerInfo(player.Id) && CheckJoin(server, *info->Team, player, faction) == 0;
+      return !info->Team->FindPlayerInfo(player.Id) && CheckJoin(server, *info->Team, player) == 0;
     });
     // If none fits, he is told below what keeps him out of the first one.
     team = (fits == found.end() ? found[0] : *fits)->Team;
@@ -69,9 +70,10 @@ static auto Join(LocalServer& server, TeamService& teams, Player& player, const 
   Require(bool(team), ErrCode::TEAM_NOT_EXISTS);
   Require(team->Status == TeamStatus::Idle, ErrCode::TEAM_NOT_IDLE);
   if (team->FindPlayerInfo(player.Id)) return WithTeam<TeamResponse>(team);
-  // This also changes `faction` where the player must join a certain side.
-  if (int32_t errCode = CheckJoin(server, *team, player, faction)) Refuse(errCode);
-  teams.AddPlayer(team, player, faction);
+  RequireNoError(CheckJoin(server, *team, player));
+
+  bool isOfGuilds = team->GameType == GameListType::Guild;
+  teams.AddPlayer(team, player, isOfGuilds ? RowOfOwnGuild(server, *team, player)->Faction : req.Faction);
   teams.leadersGuests.erase(player.Id);
   return WithTeam<TeamResponse>(team);
 }
@@ -84,11 +86,13 @@ static void Invite(LocalServer& server, TeamService& teams, RelationService& rel
                    const PlayerTeamInviteRequest& req) {
   auto team = RequireIdleTeamOf(teams, player);
   auto& guest = server.GetPlayerToChange(req.TargetPlayerId);
-  player.AddRecentlyPlayer(guest.Id);  // The client lists the guest before it asks.
+  player.AddRecentlyPlayer(guest.Id);  // The player's client has done the same before it sent this request.
   Require(!team->FindPlayerInfo(guest.Id), ErrCode::TEAM_TARGET_ALREADY_IN_TEAM);
   Require(!teams.IsBlockedByTournament(guest.Id, team->GameType), ErrCode::TARGET_PLAYER_IN_COMPETITION);
   Require(!relations.Blocks(guest.Id, player.Id), ErrCode::PLAYER_BE_SHIELD);
-  Require(!guest.BlockFansInvite || !relations.IsMereFan(player.Id, guest.Id), ErrCode::PLAYER_BLOCK_FANS_INVITE);
+  bool isUnwantedFan = guest.BlockFansInvite && relations.IsMereFan(/*fanId=*/player.Id, guest.Id);
+  Require(!isUnwantedFan, ErrCode::PLAYER_BLOCK_FANS_INVITE);
+  // Only the leader himself can invite somebody whom he has blocked.
   bool leads = team->TeamLeaderId == player.Id;
   Require(leads || !KeepsOut(server, *team, guest.Id), ErrCode::TEAM_PLAYER_NOT_LEADER);
 
@@ -148,7 +152,7 @@ static void Transfer(TeamService& teams, Player& player, const PlayerTeamTransfe
   next->TeamLeaderId = team->TeamLeaderId;
   constexpr int32_t kAnyRow = -1;
   for (auto& member : team->Members()) next->AddMember(member, kAnyRow);
-  *team = *next;
+  *team = *next;  // The record itself is changed, as the service and the hall's list refer to it.
   teams.Announce(*team, MsgType::TEAM_TRANSFER, WithTeam<TeamTransferMsg>(team));
 }
 ANSWER(PLAYER_TEAM_TRANSFER, Transfer)
@@ -170,13 +174,13 @@ static void Sit(TeamService& teams, Player& player, const PlayerTeamSitRequest& 
 }
 ANSWER(PLAYER_TEAM_SIT, Sit)
 
-// The two players exchange their seats.
-static void Swap(TeamService& teams, Team& team, int32_t playerId, int32_t targetId) {
-  bool hasSwapped = team.Switch(playerId, targetId);
+// Whoever holds a seat exchanges it with the player who has asked for it.
+static void Swap(TeamService& teams, Team& team, int32_t holderId, int32_t askerId) {
+  bool hasSwapped = team.Switch(holderId, askerId);
   Require(hasSwapped, ErrCode::TEAM_SIT_FAILED);
-  for (int32_t id : {playerId, targetId}) teams.DropSeatRequestsOf(id);
-  auto msg = WithPlayerId<TeamPlayerSwitchMsg>(playerId);
-  msg->TargetPlayerId = targetId;
+  for (int32_t id : {holderId, askerId}) teams.DropSeatRequestsOf(id);
+  auto msg = WithPlayerId<TeamPlayerSwitchMsg>(holderId);
+  msg->TargetPlayerId = askerId;
   teams.Announce(team, MsgType::TEAM_SWITCH, msg);
 }
 
@@ -194,9 +198,10 @@ ANSWER(PLAYER_TEAM_ASK_SIT, AskSit)
 
 // The player gives his seat to somebody who has asked him for it.
 static void Switch(TeamService& teams, Player& player, const PlayerTeamSwitchRequest& req) {
-  // `seatRequests` tells of the player who has asked whose seat he wants.
-  Require(teams.seatRequests.Get(req.TargetPlayerId) == player.Id, ErrCode::TEAM_SIT_FAILED);
-  Swap(teams, *RequireIdleTeamOf(teams, player), player.Id, req.TargetPlayerId);
+  int32_t askerId = req.TargetPlayerId;
+  bool wantsThisSeat = teams.seatRequests.Get(askerId) == player.Id;
+  Require(wantsThisSeat, ErrCode::TEAM_SIT_FAILED);
+  Swap(teams, *RequireIdleTeamOf(teams, player), /*holderId=*/player.Id, askerId);
 }
 ANSWER(PLAYER_TEAM_SWITCH, Switch)
 
@@ -213,7 +218,7 @@ ANSWER(PLAYER_TEAM_ADD_AUDIENCE_FACTION, AddAudience)
 static void RemoveAudience(TeamService& teams, Player& player) {
   auto team = RequireTeamLedBy(teams, player);
   Require(!team->FindSeat(player.Id).row->IsAudience(), ErrCode::TEAM_REMOVE_AUDIENCE_FACTION_LEADER_IS_AUDIENCE);
-  for (auto& member : team->Members())
+  for (auto& member : team->Members())  // a copy, as members are removed
     if (team->FindSeat(member->PlayerId).row->IsAudience())
       teams.RemovePlayer(member->PlayerId, TeamPlayerLeaveReason::RemoveAudience);
   team->SetAudience(false);
@@ -223,13 +228,14 @@ ANSWER(PLAYER_TEAM_REMOVE_AUDIENCE_FACTION, RemoveAudience)
 
 // ---- starting
 
-// Also while the team is in its match: who has left that early gets ready for the next one.
+// The team needn't be idle: a player who has left its match early can get ready for the next one.
 static void Ready(TeamService& teams, Player& player, const PlayerTeamReadyRequest& req) {
   teams.SetReady(*RequireTeamOf(teams, player), player.Id, req.Ready);
 }
 ANSWER(PLAYER_TEAM_READY, Ready)
 
-// The leader of a row says that it is complete, or takes that back. A row without real players follows him.
+// The leader of a row says that it is complete, or takes that back. A row without real players follows him. Teams whose
+// rows have leaders have no audience, so each row is a side of the match.
 static void CompleteRow(TeamService& teams, Player& player, const BoolRequest& req) {
   auto team = RequireTeamLedBy(teams, player);
   Require(HasRowLeaders(*team));
@@ -256,7 +262,7 @@ static void StartTeam(TeamService& teams, Player& player) {
   // A cup begins by itself, and so does a match once both sides have said that they are complete.
   Require(team->GameType != GameListType::Competition && !HasRowLeaders(*team), ErrCode::TEAM_NOT_ALL_READY);
   Require(team->IsAllReady(), ErrCode::TEAM_NOT_ALL_READY);
-  // All players may sit in the audience.
+  // Perhaps everybody sits in the audience, and nobody would play.
   Require(team->GetPlayerCount(/*includeAudience=*/false, /*includeRobot=*/false) > 0, ErrCode::TEAM_NO_PLAYER);
   // The room may have outlived the day on which its game is open. RequireOffered would also ask whether the leader
   // could choose this game himself. He needn't, as he may have inherited the room from a friend of a higher level.
@@ -278,12 +284,12 @@ static void StartAlone(TeamService& teams, GameService& games, AccountService& a
   MatchOrder order{
       .gameClassId = req.GameClassId, .seats = {{player.Id}}, .listType = req.GameType, .entryId = req.EntryId};
   auto& match = games.CreateMatch(needsLesson ? AccountService::LessonFor(player.Id) : order);
-  teams.RemovePlayer(player.Id);
-  if (needsLesson) return;  // The lesson has come in place of the match that he wanted.
+  teams.RemovePlayer(player.Id);  // Not before: if the match is refused, he stays in his team.
+  if (needsLesson) return;        // The lesson has come in place of the match that he wanted.
 
   // In training he may try a hero that he doesn't own.
-  auto look = GameEntityManager::GetInfo<CharacterInfo>(req.CharacterClassId);
-  if (!look || !look->IsPlayer || match.info.GameType != GameType::TrainingNovice) return;
+  auto hero = GameEntityManager::GetInfo<CharacterInfo>(req.CharacterClassId);
+  if (!hero || !hero->IsPlayer || match.info.GameType != GameType::TrainingNovice) return;
   auto& seat = *match.SeatOf(player.Id);
   seat.player->CharacterClassId = req.CharacterClassId;
   seat.lineUp[0] = req.CharacterClassId;

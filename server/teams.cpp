@@ -82,17 +82,21 @@ Ref<Team> TeamService::Make(int32_t gameClassId, GameListType type) {
   team->GameType = type;
   team->CreateTime = LocalServer::Now();
 
-  // A private team has a row for each side of its game, any other only its own side. With more than two sides all wait
-  // in one row, in which those who sit next to each other are a side: see SideOf.
-  constexpr int32_t kMostInOneRow = 10;
-  auto& sides = game->FactionPlayerCount;  // the number of players by side
-  bool hasManySides = sides.size() > 2;
-  int32_t rows = team->IsPrivate() && !hasManySides ? sides.Count() : 1;
-  for (int32_t faction = 0; faction < rows; ++faction) {
+  auto addRow = [&](int32_t playerCount) {
+    int32_t faction = team->RowList.Count();
     auto& row = team->RowList.emplace_back(New<TeamRow>());
     row->Faction = faction;
-    row->PlayerCount =
-        team->IsPrivate() && hasManySides ? std::min(game->MaxPlayerCount, kMostInOneRow) : sides[faction];
+    row->PlayerCount = playerCount;
+  };
+  auto& sides = game->FactionPlayerCount;  // the number of players by side
+  if (!team->IsPrivate()) {
+    addRow(sides[0]);  // The team is only one side of its match.
+  } else if (sides.size() <= 2) {
+    for (int32_t playerCount : sides) addRow(playerCount);
+  } else {
+    // All wait in one row, in which those who sit next to each other are a side: see SideOf.
+    constexpr int32_t kMostInOneRow = 10;
+    addRow(std::min(game->MaxPlayerCount, kMostInOneRow));
   }
   return team;
 }
@@ -103,7 +107,8 @@ void TeamService::AddLeader(const Ref<Team>& team, Player& leader, int32_t facti
 }
 
 void TeamService::AddPlayer(const Ref<Team>& team, Player& player, int32_t faction) {
-  Require(server->Get<GameService>().ResumableClassId(player.Id) == 0, ErrCode::PLAYER_IN_GAME);
+  bool isInMatch = server->Get<GameService>().ResumableClassId(player.Id) != 0;  // or could go back into one
+  Require(!isInMatch, ErrCode::PLAYER_IN_GAME);
   auto row = OpenRow(*team, faction);
   Require(bool(row), ErrCode::TEAM_FULL);
   RemovePlayer(player.Id, TeamPlayerLeaveReason::OperTeamJoin);
@@ -133,7 +138,7 @@ void TeamService::AddRobot(const Ref<Team>& team, int32_t faction) {
     sampleId = LocalServer::kFirstSampleId + myLastRobot % LocalServer::kSampleCount;
     if (isFree(sampleId)) break;
   }
-  Require(isFree(sampleId), ErrCode::TEAM_ROW_FULL);
+  Require(isFree(sampleId), ErrCode::TEAM_ROW_FULL);  // The search may have ended without a free one.
   auto robot = MakeMember(server->GetPlayerToChange(sampleId));
   robot->PlayerId = kFirstRobotId + sampleId;
   robot->IsRobot = true;
@@ -149,7 +154,8 @@ void TeamService::Seat(const Ref<Team>& team, const Ref<TeamPlayerInfo>& member,
   msg->PlayerInfo = member;
   msg->Faction = seat.row->Faction;
   msg->Index = seat.index;
-  Announce(*team, MsgType::TEAM_MEMBER_ADD, msg, /*exceptPlayerId=*/member->PlayerId);  // He gets the whole team.
+  Announce(*team, MsgType::TEAM_MEMBER_ADD, msg,
+           /*exceptPlayerId=*/member->PlayerId);  // He gets the whole team instead.
 }
 
 void TeamService::RemovePlayer(int32_t playerId, TeamPlayerLeaveReason reason) {
@@ -160,14 +166,16 @@ void TeamService::RemovePlayer(int32_t playerId, TeamPlayerLeaveReason reason) {
   auto msg = WithPlayerId<TeamPlayerLeaveMsg>(playerId);
   msg->Reason = reason;
 
-  // A client whose player is put out of a cup's team signs him up again. Who joins another team of the cup is signed up
-  // already, so his client isn't told.
+  // When a client hears that its player has lost his place in a cup's team, it signs him up again. So it isn't told if
+  // he only changes to another team of the cup.
   bool staysInCup = reason == TeamPlayerLeaveReason::OperTeamJoin && team->GameType == GameListType::Competition;
   Announce(*team, MsgType::TEAM_MEMBER_REMOVE, msg, /*exceptPlayerId=*/staysInCup ? playerId : 0);
   bool wasLeader = team->TeamLeaderId == playerId;
   RemoveUnannounced(*team, playerId, reason);
-  bool hasNoLeader = team->TeamLeaderId == 0;  // A robot can't be one.
-  if (endsTeam || hasNoLeader || (wasRealPlayer && !HasRealPlayer(*team))) return Dismiss(team, "team_dismissed");
+  bool hasNoLeader = team->TeamLeaderId == 0;  // Only robots are left, and none of them can lead.
+  // Sample players go on without real ones only in teams of their own, as the hall has them.
+  bool wasLastRealPlayer = wasRealPlayer && !HasRealPlayer(*team);
+  if (endsTeam || hasNoLeader || wasLastRealPlayer) return Dismiss(team, "team_dismissed");
   // Each client looks for the heir by the order in which it has come to know the members, so they may disagree.
   if (wasLeader) ShowMembers(*team);
 }
@@ -257,9 +265,12 @@ MatchOrder TeamService::OrderFor(const Team& team) const {
   for (auto& row : team.RowList) {
     if (row->IsAudience()) continue;
     for (auto& [index, member] : row->PlayerDict) {
-      // A robot is played as the sample player whose part it has, unless that one has come himself.
-      int32_t sampleId = member->PlayerId - kFirstRobotId;
-      int32_t id = member->IsRobot && !team.FindPlayerInfo(sampleId) ? sampleId : member->PlayerId;
+      int32_t id = member->PlayerId;
+      if (member->IsRobot) {
+        // The robot is played as the sample player whose part it has, unless that one has come himself.
+        int32_t sampleId = id - kFirstRobotId;
+        if (!team.FindPlayerInfo(sampleId)) id = sampleId;
+      }
       int32_t side = SideOf(team, *row, index);
       order.seats.push_back({.playerId = id, .faction = side, .teamId = team.Id});
       ++playersBySide[side];
@@ -269,12 +280,13 @@ MatchOrder TeamService::OrderFor(const Team& team) const {
   if (realPlayers.size() == 1 && server->Get<AccountService>().NeedsLesson(realPlayers[0]))
     return AccountService::LessonFor(realPlayers[0]);
 
-  // In a private match players add their robots themselves. Only a side without anybody gets some: as many as the
-  // largest side has players. In a match between guilds both sides are as large as was agreed.
-  order.fillWithRobots = team.GameType != GameListType::Private;
-  for (auto& [side, players] : playersBySide)
-    if (team.GameType == GameListType::Private) order.factionSizeLimit = std::max(order.factionSizeLimit, players);
-  if (team.GameType == GameListType::Guild) {
+  if (team.GameType == GameListType::Private) {
+    // The players add their robots themselves. Only if they are all on one side, the match gives them rivals: as many
+    // as they are.
+    order.fillWithRobots = false;
+    for (auto& [side, players] : playersBySide) order.factionSizeLimit = std::max(order.factionSizeLimit, players);
+  }
+  if (team.GameType == GameListType::Guild) {  // Both sides are as large as was agreed.
     order.factionSizeLimit = team.RowList[0]->PlayerCount;
     for (auto& row : team.RowList)
       if (!row->IsAudience()) order.guildIds.push_back(GuildOf(team, *row));
@@ -328,8 +340,9 @@ void TeamService::Started() {
     ShowMembers(*team);
   });
 
-  // These matches have ended with the server, before they were decided.
-  for (auto& [gameId, ticket] : std::exchange(saved.TicketsInPlay, Empty))
+  // The server has stopped during these boss matches. Whoever has paid a ticket for one gets it back by mail.
+  auto lostTickets = std::exchange(saved.TicketsInPlay, Empty);
+  for (auto& [gameId, ticket] : lostTickets)
     server->Get<MailService>().Send(ticket.PlayerId, MailSender::System, "mail_ticket", "mail_ticket_text",
                                     {{ticket.ItemId, 1}});
 }
@@ -391,7 +404,7 @@ void TeamService::PlayerConnected(Player& player, bool isReconnect) {
   bool wasReady = isReconnect && myAway.Get(player.Id).wasReady;
   myAway.erase(player.Id);
   auto team = TeamOf(player.Id);
-  // A new login begins without a team, unless that is in a match.
+  // A new login begins without a team, unless that is in a match. His client hears of it with the other members.
   if (team && !isReconnect && team->Status == TeamStatus::Idle) return Drop(player.Id);
 
   auto* lostSeat = myLostSeats.Find(player.Id);

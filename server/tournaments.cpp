@@ -111,7 +111,7 @@ class TournamentService : public Service {
 
     // A tournament ends with the server. Its players get the prizes of the places that they had.
     for (auto& entry : saved.Results) {
-      int32_t playerId = entry.first;
+      int32_t playerId = entry.first;  // The entry itself can only be read, but the message needs the result's record.
       if (server->FindPlayer(playerId)) TellResult(playerId, saved.Results.Get(playerId), /*withPrize=*/true);
     }
     saved.Results.clear();
@@ -120,8 +120,8 @@ class TournamentService : public Service {
   void Step() override {
     for (auto& [id, cup] : myCups) {
       bool isDue = LocalServer::Now() >= cup.due;
+      bool beginsNextGame = isDue && !cup.isPlaying;  // It doesn't wait for a vote about giving up.
       for (auto& [teamId, team] : cup.teams) {
-        bool beginsNextGame = isDue && !cup.isPlaying;  // It doesn't wait for a vote about giving up.
         if (team.vote && (LocalServer::Now() >= team.vote->EndTime || beginsNextGame)) CountVotes(cup, teamId);
       }
       if (isDue) Advance(cup);
@@ -137,8 +137,8 @@ class TournamentService : public Service {
     if (server->Get<AccountService>().StartLessonInstead(player)) return New<ResponseData>();  // a newcomer
     Require(player.Rank >= cup.info->Rank, ErrCode::PLAYER_COMPETITION_SIGNUP_RANK_ERROR);
 
-    // A minor is warned that his play time may end before the tournament. If he agrees, the client asks again without
-    // this.
+    // A minor is warned that his play time may end before the tournament, and reads how many seconds he has left. If he
+    // agrees, the client asks again without wanting a warning.
     bool wantsWarning = req.ValArray[1] != 0;
     if (wantsWarning && player.CPLevel != ChildProtectLevel::Adult) {
       call.Fail(ErrCode::PLAYER_COMPETITION_SIGNUP_CP_WARNING);
@@ -177,7 +177,7 @@ class TournamentService : public Service {
     auto& cup = RequireTournament(id);
     if (kind == CompQueryType::CompetitionStatus) return StatusOf(cup);
     if (kind == CompQueryType::CompetitionSubGroup) return Group(cup, values[GroupLevel], values[GroupIndex]);
-    return Overview(cup, cup.TeamOf(player.Id), values[WithTree] != 0);
+    return Overview(cup, cup.TeamOf(player.Id), values[WithTree] != 0);  // CompQueryType::CompetitionSubIndex
   }
 
   auto QueryTop(const IntRequest& req) {
@@ -186,7 +186,7 @@ class TournamentService : public Service {
   }
 
   // Between two games the members of a team can vote for giving up. Whoever asks for the vote has agreed, and so do
-  // sample players.
+  // sample players. The request lists the operation, and for a vote that is cast whether the player agrees.
   auto GiveUp(Player& player, const IntArrayRequest& req) {
     using Giveup = OperPlayerCompetitionGiveup;
     constexpr int64_t kTimeToSeeVotes = 3000;  // The result stands for so long once all have voted.
@@ -269,6 +269,7 @@ class TournamentService : public Service {
     auto rep = New<CompetitionPlayerStatusResponse>();
     rep->CompetitionId = SignedUpFor(player.Id);
     if (rep->CompetitionId != 0) rep->Status = PlayerCompetitionStatus::SignUp;
+    // Who plays in a tournament can't sign up for another, so this is the only one.
     for (auto& [id, cup] : myCups) {
       if (cup.TeamOf(player.Id) != 0) {
         rep->Status = PlayerCompetitionStatus::Started;
@@ -280,8 +281,8 @@ class TournamentService : public Service {
     return rep;
   }
 
-  // When the sign-up or the pause ends. While the tournament is played, it is the next sign-up's latest beginning, for
-  // which those wait who take no part.
+  // When the sign-up or the pause ends. While a tournament is played, clients show when the next sign-up begins. This
+  // is the latest time at which it can.
   static int64_t NextStatusAt(const Tournament& cup) {
     if (cup.round == 0) return cup.due;     // No tournament runs.
     int32_t rounds = Depth(cup.round) + 1;  // the present one and those to come
@@ -299,6 +300,7 @@ class TournamentService : public Service {
       rep->Status = CompetitionStatus::SignUp;
     rep->Time = static_cast<float>(NextStatusAt(cup) - LocalServer::Now()) / 1000;
     rep->GameClassId = GameOf(*cup.info);
+    // How many players have signed up. Clients show that only during the sign-up.
     constexpr int32_t kSamplePlayers = 2 * (kTeams - 1);  // two for each of the seven other teams
     rep->TotalCount = kSamplePlayers + CountSignedUp(cup);
     return rep;
@@ -307,7 +309,7 @@ class TournamentService : public Service {
   // Which of the two groups below the final the slot belongs to: that of slot 2 or that of slot 3.
   static int32_t GroupIndexOf(int32_t slot) { return (slot >> (Depth(slot) - 1)) - 2; }
 
-  // The state of all groups, and the way of a team through them; 0 is no team.
+  // The state of all groups, and those through which the team goes; 0 is no team.
   static Ref<CompetitionIndexResponse> Overview(const Tournament& cup, int32_t teamId, bool withTree) {
     auto rep = New<CompetitionIndexResponse>();
     rep->TeamId = teamId;
@@ -328,37 +330,40 @@ class TournamentService : public Service {
       }
       if (withTree) rep->GroupBriefLists.push_back(groups);
     }
-    if (teamId == 0) return rep;
-
-    // Pairs of a group's level and index, up to the group in which the team plays now.
-    int32_t slot = cup.SlotOf(teamId);
-    if (cup.Levels() == 2 && slot > 1) rep->BelongGroups = {1, GroupIndexOf(slot)};
-    bool isInFinal = cup.Levels() == 1 || Depth(slot) <= 1;
-    if (isInFinal) {
-      constexpr int32_t kLevel = 0;
-      constexpr int32_t kIndex = 0;
-      rep->BelongGroups.push_back(kLevel);
-      rep->BelongGroups.push_back(kIndex);
-    }
+    if (teamId != 0) rep->BelongGroups = GroupsOf(cup, teamId);
     return rep;
   }
 
-  // A slot as a node of a group's tree, so many rows below the group's winner.
+  // The groups of a team that still plays, from its first one to the present one. Each takes two numbers of the list:
+  // its level and its index.
+  static List<int32_t> GroupsOf(const Tournament& cup, int32_t teamId) {
+    if (cup.Levels() == 1) return {0, 0};
+    int32_t slot = cup.SlotOf(teamId);
+    bool isInFinal = Depth(slot) <= 1;
+    if (isInFinal) return {1, GroupIndexOf(slot), 0, 0};
+    return {1, GroupIndexOf(slot)};
+  }
+
+  // A slot as a node of a group's tree. `depth` tells how many rows it stands below the group's winner.
   static Ref<CompNodeInfo> NodeOf(const Tournament& cup, int32_t slotIndex, int32_t depth) {
     auto& slot = cup.slots[slotIndex];
-    // The game that decides about the node's team is played for the slot above. The group's first slot is its goal.
-    auto& parent = depth == 0 ? slot : cup.slots[slotIndex / 2];
     auto node = New<CompNodeInfo>();
     node->Level = depth;
     node->teamId = slot.teamId;
-    node->Score = depth == 0 ? ScoreOfWinner(cup, slotIndex) : slot.score;
-    // The team has given up before its next game.
-    node->Dead = parent.teamId == 0 && slot.teamId != 0 && cup.teams.at(slot.teamId).isOut;
     node->ChildGameId = slot.gameId;
     node->ChildGameStarted = slot.gameId != 0;
-    bool isPlayed = depth > 0 && parent.gameId != 0;
-    auto undecided = isPlayed ? CompGameStatus::Game : CompGameStatus::Wait;
-    node->Status = parent.teamId != 0 ? CompGameStatus::End : undecided;
+    if (depth == 0) {  // The group's winner plays no more games in it.
+      node->Score = ScoreOfWinner(cup, slotIndex);
+      node->Status = slot.teamId != 0 ? CompGameStatus::End : CompGameStatus::Wait;
+      return node;
+    }
+
+    auto& next = cup.slots[slotIndex / 2];  // the slot for which the node's team plays its next game
+    node->Score = slot.score;
+    bool hasGivenUp = slot.teamId != 0 && cup.teams.at(slot.teamId).isOut && next.teamId == 0;
+    node->Dead = hasGivenUp;
+    auto undecided = next.gameId != 0 ? CompGameStatus::Game : CompGameStatus::Wait;
+    node->Status = next.teamId != 0 ? CompGameStatus::End : undecided;
     return node;
   }
 
@@ -431,7 +436,8 @@ class TournamentService : public Service {
     if (cup.round == 0) End(cup);
   }
 
-  // The match has gone before it began, as a side has left it. The other one wins.
+  // The match has gone before it began, as a side has left it. The other one wins. There is no result that could tell
+  // who has left, as HasFled asks it, but that has been noted in `fled`.
   void DecideWithoutMatch(Tournament& cup, int32_t slot) {
     constexpr int32_t kWinnersScore = 3;  // what the winner of a game gets that wasn't played
     auto hasFled = [&](int32_t side) {
@@ -440,15 +446,17 @@ class TournamentService : public Service {
       auto isGone = [&](int32_t id) { return LocalServer::IsSamplePlayer(id) || team.fled.contains(id); };
       return team.isReal && std::ranges::all_of(team.players, isGone);
     };
-    int32_t winner = hasFled(0) ? 1 : 0;
-    // When both sides have left, or neither has, the winner is drawn.
-    if (hasFled(0) == hasFled(1)) winner = DrawSide();
+    bool firstHasFled = hasFled(0);
+    bool secondHasFled = hasFled(1);
+    int32_t winner = firstHasFled ? 1 : 0;
+    if (firstHasFled == secondHasFled) winner = DrawSide();
     Decide(cup, slot, winner, kWinnersScore, /*loserScore=*/0);
   }
 
   // After the pause the next sign-up begins. After the sign-up the tournament does, if anybody has come; the first
   // eight teams have their places.
   void EndSignUpOrPause(Tournament& cup) {
+    // In both cases a sign-up follows, unless the tournament begins below.
     cup.due = LocalServer::Now() + cup.info->SignUpDuration * 1000;
     bool wasPause = std::exchange(cup.isClosed, false);
     if (wasPause) return;
@@ -543,11 +551,15 @@ class TournamentService : public Service {
         if (isSample || canCome) order.seats.push_back({id, side});
         hasRealPlayer |= !isSample && canCome;
       }
-      if (team.isReal && !hasRealPlayer) return Decide(cup, slot, /*winner=*/1 - side, /*score=*/0, /*loserScore=*/0);
+      if (team.isReal && !hasRealPlayer) {
+        return Decide(cup, slot, /*winner=*/1 - side, /*winnerScore=*/0, /*loserScore=*/0);
+      }
       cup.slots[slot].isReal |= hasRealPlayer;
     }
 
-    // The winners of two neighbouring slots meet next. So real players can watch whom they will meet.
+    // The winners of two neighbouring slots meet next. So real players can watch whom they will meet. Teams of real
+    // players begin in the lowest slots. So if the neighbour's turn is still to come, it has some only if this slot
+    // has.
     int32_t neighbour = slot ^ 1;
     bool isWatched = cup.slots[slot].isReal || (slot > 1 && cup.slots[neighbour].isReal);
     if (!isWatched) {
@@ -607,10 +619,10 @@ class TournamentService : public Service {
   }
 
   // The game for a slot is over. `winner` is 0 or 1: which of the two slots below it has won.
-  void Decide(Tournament& cup, int32_t slot, int32_t winner, int32_t score, int32_t loserScore) {
+  void Decide(Tournament& cup, int32_t slot, int32_t winner, int32_t winnerScore, int32_t loserScore) {
     auto& won = cup.slots[SlotBelow(slot, winner)];
     auto& lost = cup.slots[SlotBelow(slot, 1 - winner)];
-    won.score = score;
+    won.score = winnerScore;
     lost.score = loserScore;
     cup.slots[slot].teamId = won.teamId;
     cup.teams.at(won.teamId).earnsPrize = true;
@@ -622,7 +634,8 @@ class TournamentService : public Service {
   // The time to vote for giving up is over. The team does so if more than half of its players have agreed.
   void CountVotes(Tournament& cup, int32_t teamId) {
     auto& team = cup.teams.at(teamId);
-    auto votes = std::exchange(team.vote, nullptr)->Votes;
+    auto votes = team.vote->Votes;
+    team.vote = nullptr;
     auto agreed = std::count_if(votes.begin(), votes.end(), [](auto& vote) { return vote.second; });
     bool givesUp = 2 * agreed > team.players.Count();
     Tell(team, MsgType::PLAYER_COMPETITION_VOTE_END, WithValue<IntMsg>(givesUp));
@@ -644,7 +657,7 @@ class TournamentService : public Service {
     // A team that has just come to the final has won its group. One that loses there was in the final.
     bool isBelowFinal = cup.Levels() == 2 && (depth > 1 || (depth == 1 && result.IsWin()));
     result.GroupLevel = isBelowFinal ? 1 : 0;
-    result.NodeLevel = depth - result.GroupLevel;
+    result.NodeLevel = depth - result.GroupLevel;  // how many games the team lacks to win this group
     result.GroupIndex = result.GroupLevel == 0 ? 0 : GroupIndexOf(slot);
     result.Players = team.players;
     result.PlayerCharacterIds = Heroes(team.players);

@@ -29,7 +29,8 @@ void GiveVouchers(MailService& mails, const LVGameInfo& match, Player& viewer, i
   Require(match.IsPlayerInGame(toPlayerId), ErrCode::LIVE_OR_VIDEO_TOPLAYER_NOT_IN_GAME);
   Require(!vouchers.empty());
   for (auto& [id, count] : vouchers) {
-    Require(count > 0 && ChestManager::myVouchers.contains(ChestManager::GetChestInfo(id)));
+    bool isVoucher = ChestManager::myVouchers.contains(ChestManager::GetChestInfo(id));  // a kind of chest
+    Require(count > 0 && isVoucher);
     Require(viewer.GetCollectionAmount(id) >= count, ErrCode::PLAYER_COLLECTION_NOT_ENOUGH);
   }
   for (auto& [id, count] : vouchers) TakeItems(viewer, id, count, DCSourceOperate::LiveOrVideoAward);

@@ -26,6 +26,7 @@ struct Command {
   Match& match;
   Seat& seat;
 
+  // The sender's own hero. Refuses when he has none that is alive. The player counts as active from now on.
   Fighter& RequireHero();
 
   // What the function gets for a parameter of type P. The parentheses in `return (match)` make it a reference.
@@ -61,7 +62,7 @@ struct Command {
       call.errCode = run();
     else
       return run();
-    return New<GameResponseData>();
+    return New<GameResponseData>();  // The client waits for a reply, if only an empty one.
   }
   template <class R, class... A>
   Ref<GSerializable> Handle(R (*handler)(A...)) {

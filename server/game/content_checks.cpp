@@ -29,7 +29,7 @@ bool ActionExists(int32_t id) {
   }
 }
 
-// The parameters of kits that the rules of a match know. Any other would only change what a client shows.
+// Whether a match has a rule for this parameter of a kit. A kit with any other would promise more than it does.
 bool IsHeeded(WeaponKitParamType param) {
   using enum WeaponKitParamType;
   switch (param) {
@@ -85,14 +85,14 @@ class Search {
       int32_t id = static_cast<int32_t>(value.AsInteger());
       // Exists is also true for numbers that are no ids, such as a duration.
       if (!Exists(name, id)) vainNames.push_back(fmt::format("{}: {} {} doesn't exist", myPath, name, id));
-    } else if (value.IsString() && !value.AsString().empty() && EndsWithAny(name, {"TrackName", "FlyTrack", "Track"})) {
+    } else if (value.IsString() && !value.AsString().empty() && EndsWithAny(name, {"TrackName", "Track"})) {
       if (!AnimationManager::GetAnimationData(value.AsString()))
         vainNames.push_back(fmt::format("{}: {} {} doesn't exist", myPath, name, value.AsString()));
     }
   }
 
   // The end of a member's name tells what its number stands for. True when it is the id of something that exists, or of
-  // nothing. Effects are only checked if somebody has given a function for it.
+  // nothing. Effects, which some members call triggers, are only checked if somebody has given a function for it.
   bool Exists(std::string_view name, int32_t id) const {
     if (EndsWithAny(name,
                     {"EffectId", "EffectID", "TriggerId", "TriggerID", "EndTrigger", "EffectTrigger", "EndEffect"}))

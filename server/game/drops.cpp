@@ -7,7 +7,7 @@
 
 namespace sim {
 
-// Shows how a thing that has just been made comes out of `from`.
+// Shows how a thing that has just been made comes out of `from`. Clients have an action of their own for weapons.
 static void ShowHop(Body& thing, Vector3 from) {
   constexpr float kHopTime = 0.35f;
   if (thing.entity.As<WeaponEntity>()) {

@@ -76,10 +76,11 @@ bool Fighter::Sees(const Fighter& other, float within) const {
 // The nearest one whom the fighter sees. Null when there is none.
 Fighter* Fighter::Nearest(float within, AutoAimType whom) const {
   Fighter* nearest = nullptr;
+  bool wantsAnybody = whom == AutoAimType::Any;
+  bool wantsFoe = whom == AutoAimType::Enemy;  // else a friend
   for (auto* other : match.fighters) {
     if (other == this) continue;
-    bool wantsFoe = whom == AutoAimType::Enemy;
-    if (whom != AutoAimType::Any && IsFoeOf(*other) != wantsFoe) continue;
+    if (!wantsAnybody && IsFoeOf(*other) != wantsFoe) continue;
     if (!Sees(*other, within)) continue;
     nearest = other;
     within = Gap(*this, *other);  // From now on only somebody nearer counts.
@@ -167,24 +168,25 @@ void Fighter::Step() {
   bool isAngry = self.Anger >= self.GetProp(PropType::MaxAnger);
   bool becomesAngry = isAngry && !myIsAngry;
   myIsAngry = isAngry;
-  if (becomesAngry && seat) FillAnger();
+  if (becomesAngry && seat) FillAnger();  // It is full already: this only tells the clients.
 
   if (!Alive()) return;
   if (robot) robot->Step();
   if (seat && seat->link) SendNearMounts();
-  // The fighter may hold another weapon by now than the one that goes on while the button is held.
+
+  // Both depend on the weapon, which may be another one than when the player used the button.
   bool attacksOn = myHoldsAttackButton && AttacksWhileHeld();
   bool triesAgain = match.Now() < myRetryAttackUntil && AttacksOnRelease();
-  bool wantsToAttack = attacksOn || triesAgain;
-  bool hasAttacked = wantsToAttack && Attack(myAim) == 0;
-  if (hasAttacked) myRetryAttackUntil = 0;
+  if (!attacksOn && !triesAgain) return;
+  int32_t error = Attack(myAim);
+  if (error == 0) myRetryAttackUntil = 0;
 }
 
 // Tells the player's client which mounts he can get on, when one comes within reach or is no longer.
 void Fighter::SendNearMounts() {
   constexpr float kReach = 2.5f;
   for (auto* other : match.fighters) {
-    // Mounts of the map have the monsters' faction. Those that a skill has brought are for its caster alone.
+    // A mount of another faction was called by somebody's skill, and is his alone.
     if (!other->info.RideInfo.CanRide || other->Faction() != kMonsterFaction) continue;
     bool isNear = Can(Type::Ride) && Distance(other->Pos(), Pos()) < kReach && !IsTakenByFoe(*other);
     if (isNear == nearMounts.contains(other->Id())) continue;
@@ -227,6 +229,43 @@ void Fighter::NoteAttacker(Fighter& source, int32_t damage) {
   myAttackers.push_back(attacker);
 }
 
+// The part of TakeBlow for one that hurts. Returns false when the blow's statuses don't reach the fighter: a weapon has
+// taken it in his place, or he has fallen.
+bool Fighter::TakeDamage(const Blow& blow, int32_t damage) {
+  auto& hit = blow.Hit();
+  auto& source = blow.source;
+  if (Doing(Type::Covered)) {  // The weapon in which he hides is hit.
+    weapon->TakeBlow(blow);
+    return false;
+  }
+  // The shield in his hand comes first, and then that of a status.
+  int32_t shieldDamage = Formula::SHIELD_DAMAGE(damage, blow.Props(), hit.DamageType);
+  if (hit.CanBlockByShield && weapon && weapon->TryBlock(blow.from, shieldDamage)) return false;
+  damage = std::min(ReduceByShields(damage, hit.DamageType, blow.Props()), self.Hp());
+  AnnounceHit(blow, damage);
+  // With `toExp`, health above the most would give experience.
+  self.SetHp(self.Hp() - damage, hit.ChangeHpType, /*toExp=*/false);
+
+  if (damage > 0 && blow.skill.AddDamageAnger)
+    self.AddAnger(Formula::GetDamageAnger(damage, self.PropDict), /*fireAddAnger=*/true);
+  if (IsFoeOf(source)) {
+    if (source.seat) {
+      source.seat->damageDealt += damage;
+      if (match.mode->MainFoe() == this) source.seat->damageToBoss += damage;
+    }
+    if (blow.skill.AddAttackAnger)
+      source.self.AddAnger(Formula::GetAttackAnger(damage, self.PropDict, source.self.PropDict),
+                           /*fireAddAnger=*/true);
+  }
+  NoteAttacker(source, damage);
+  if (!Alive()) {
+    Die(&blow);
+    return false;
+  }
+  match.mode->FighterAttacked(*this);
+  return true;
+}
+
 // By its HitType the blow hurts the fighter, heals him, or only gives him its statuses.
 void Fighter::TakeBlow(const Blow& blow) {
   if (!Alive()) return;
@@ -238,29 +277,8 @@ void Fighter::TakeBlow(const Blow& blow) {
   if (isHostile && (match.peace || Evades())) return;
 
   if (hit.HitType == HitType::Damage) {
-    if (Doing(Type::Covered)) return weapon->TakeBlow(blow);  // The weapon in which it hides is hit in its place.
-    // The shield in his hand comes first, and then that of a status.
-    int32_t shieldDamage = Formula::SHIELD_DAMAGE(value, blow.Props(), hit.DamageType);
-    if (hit.CanBlockByShield && weapon && weapon->TryBlock(blow.from, shieldDamage)) return;
-    value = std::min(ReduceByShields(value, hit.DamageType, blow.Props()), self.Hp());
-    AnnounceHit(blow, value);
-    // With `toExp`, health above the most would give experience.
-    self.SetHp(self.Hp() - value, hit.ChangeHpType, /*toExp=*/false);
-
-    if (value > 0 && blow.skill.AddDamageAnger)
-      self.AddAnger(Formula::GetDamageAnger(value, self.PropDict), /*fireAddAnger=*/true);
-    if (IsFoeOf(source)) {
-      if (source.seat) {
-        source.seat->damageDealt += value;
-        if (match.mode->MainFoe() == this) source.seat->damageToBoss += value;
-      }
-      if (blow.skill.AddAttackAnger)
-        source.self.AddAnger(Formula::GetAttackAnger(value, self.PropDict, source.self.PropDict),
-                             /*fireAddAnger=*/true);
-    }
-    NoteAttacker(source, value);
-    if (!Alive()) return Die(&blow);
-    match.mode->FighterAttacked(*this);
+    bool isReached = TakeDamage(blow, value);
+    if (!isReached) return;
   } else {
     AnnounceHit(blow, value);
     self.SetHp(self.Hp() + value, hit.ChangeHpType, /*toExp=*/false);
@@ -276,7 +294,7 @@ void Fighter::TakeBlow(const Blow& blow) {
 // Something of the map takes health from the fighter, such as gas, a pit or a car. Fighters hurt him by TakeBlow.
 void Fighter::Hurt(int32_t damage, const Hazard& by) {
   if (!Alive() || match.peace) return;
-  if (by.skill) {  // a blow, as from a car. Nothing helps against gas or fire.
+  if (by.skill) {  // It strikes, as a car does. Covers and shields help against that, but not against gas or fire.
     if (Doing(Type::Covered)) return weapon->Hurt(damage, by);  // The weapon in which it hides is hit in its place.
     damage = by.DamageTo(self.PropDict, damage);
     damage = ReduceByShields(damage, by.skill->TriggerList[0].To<HitInfo>().DamageType, /*source=*/Empty);
@@ -318,13 +336,20 @@ void Fighter::Die(const Blow* blow, const Body* by) {
       it.SourceInfo.Id = killer->Id();
     else if (by)
       it.SourceInfo.Id = by->Id();
-    it.UseDefTrigger = !blow || blow->Hit().UseGlobalDieEffect;
-    it.UseDefAnimation = !blow || blow->Hit().UseGlobalDieAnimation;
-    it.TriggerID = blow ? blow->Hit().DieEffectID : 0;
-    it.IsExplosiveDie = blow && blow->Hit().ExplosiveDiePercent > 0 && match.Chance(blow->Hit().ExplosiveDiePercent);
-    it.HitDir = blow ? Towards(blow->from, Pos()) : -Ahead(Rot());  // Without a blow he falls backwards.
-    it.SkillClassId = blow ? blow->skill.ClassId : 0;
     it.PropDictBeforeDie = before;
+    if (!blow) {
+      it.UseDefTrigger = true;
+      it.UseDefAnimation = true;
+      it.HitDir = -Ahead(Rot());  // He falls backwards.
+      return;
+    }
+    auto& hit = blow->Hit();
+    it.UseDefTrigger = hit.UseGlobalDieEffect;
+    it.UseDefAnimation = hit.UseGlobalDieAnimation;
+    it.TriggerID = hit.DieEffectID;
+    it.IsExplosiveDie = hit.ExplosiveDiePercent > 0 && match.Chance(hit.ExplosiveDiePercent);
+    it.HitDir = Towards(blow->from, Pos());
+    it.SkillClassId = blow->skill.ClassId;
   });
   if (killer && IsFoeOf(*killer))
     killer->self.AddAnger(Formula::GetKillAnger(killer->self.PropDict, before), /*fireAddAnger=*/true);
@@ -346,7 +371,7 @@ void Fighter::Gain(const std::function<void(PassiveBuffMsg&)>& fill) {
   self.AddHp(gain->Hp, gain->ChangeHpType, gain->HpToExp);
   self.AddAnger(gain->Anger, /*fireAddAnger=*/true);
   self.SetMoney(self.Money() + gain->Money);
-  if (gain->Exp != 0) self.SetExp(self.Exp + gain->Exp);
+  if (gain->Exp != 0) self.SetExp(self.Exp + gain->Exp);  // SetExp would report a change even by 0.
   self.AddLevel(gain->Level);
 }
 
@@ -364,7 +389,8 @@ void Fighter::FillAnger() {
 }
 
 void Fighter::ReceiveGear(int32_t classId) {
-  // It appears where he stands, and lies there if he has no use for it.
+  // It appears where he stands. He always gets a weapon into his hands, but anything else stays there if he has no
+  // room.
   auto& thing = match.Spawn(classId, Pos());
   if (auto* arm = dynamic_cast<WeaponBody*>(&thing))
     arm->GiveTo(*this, /*picked=*/false);
@@ -405,7 +431,7 @@ void Fighter::Reset(const Pose& pose) {
   Place(pose.pos);
   Face(pose.rot);
   self.SetHp(self.GetProp(PropType::MaxHp));
-  myEnergy = static_cast<float>(self.GetProp(PropType::MaxEnegy));
+  myEnergy = static_cast<float>(self.GetProp(PropType::MaxEnegy));  // Clients fill it, too, with each new round.
   myHoldsAttackButton = false;
   myRetryAttackUntil = 0;
   myAttackers.clear();

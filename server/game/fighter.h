@@ -36,7 +36,7 @@ struct Attacker {
 
 class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
  public:
-  static constexpr int32_t kMonsterFaction = 127;  // the faction of monsters, and of mounts without a rider
+  static constexpr int32_t kMonsterFaction = 127;  // the faction of monsters, and of mounts that anybody can ride
 
   Fighter(Match& match, int32_t classId, const Pose& start, int32_t faction, Seat* seat = nullptr);
   ~Fighter() override;
@@ -97,7 +97,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
       auto pose = pathAt(seconds);
       MoveBy(pose.pos - last);  // He slides along the walls that the path doesn't know.
       last = pose.pos;
-      return pose.over;
+      return pose.over ? kDone : kGoesOn;
     };
   }
   // Runs an action that takes it through the air for so many seconds, and puts it down where it is then.
@@ -108,6 +108,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
       Place(Flat(pathAt(time).pos));  // Only clients show how high it flies.
       if (time < seconds) return kGoesOn;
       Place(match.ground.Nearest(Pos()));
+      // With kDone alone clients wouldn't hear of the place.
       EndAction(record->Cookie, /*broken=*/false, EndInfoHere());
       return kDone;
     };
@@ -188,19 +189,22 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   void TellClient(RecordPlayerBehaviour behaviour);
   void ThrowCaught(Quaternion rot);
   void NoteAttacker(Fighter& source, int32_t damage);
+  bool TakeDamage(const Blow& blow, int32_t damage);
 
   // Parts of ApplyAction, by the kind of action.
   bool IsProofAgainst(MyActionType type) const;
   Action* UndergoPush(const Ref<KnockBackActionEntity>& push, const Fighter& source, Vector3 from);
   int32_t RenewRunning(ActionEntity& record);
   Action* Undergo(const Ref<ActionEntity>& record, Fighter& source, Vector3 from, const WeaponBody* with);
+  Action& LendLevel(const Ref<AdditionPropLevelActionEntity>& level);
+  Action& HideWeapon(const Ref<HideWeaponActionEntity>& hiding);
   Action& ChangeGradually(const Ref<AdditionPropActionEntity>& change);
   Action& Share(const Ref<SyncStatusActionEntity>& tie, Fighter& other);
   Action& UndergoStatus(const Ref<StatusActionEntity>& status, Fighter& source, const WeaponBody* with,
                         int32_t nextDamageTime);
   void LetStatusAct(Action& action, const Ref<StatusActionEntity>& status, Fighter& source, const WeaponBody* with,
                     float duration);
-  void LetStatusEnd(Action& action, const Ref<StatusActionEntity>& status, Fighter& source, const WeaponBody* with);
+  void AddConsequences(Action& action, const Ref<StatusActionEntity>& status, Fighter& source, const WeaponBody* with);
   bool StartReborn(const Blow* blow);
   bool AttackOnlyAims() const;
   bool AttacksWhileHeld() const;

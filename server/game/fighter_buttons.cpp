@@ -39,11 +39,12 @@ int32_t Fighter::CastError(const SkillInfo& skill) const {
   return 0;
 }
 
-// Turns an inexact aim to somebody within reach, if the player wants that help and the weapon gives it.
+// Turns an inexact aim to somebody within reach, if the weapon helps like that and the player wants it.
 Aim Fighter::Assist(Aim aim, float reach, const WeaponBody* with) const {
-  bool isWanted = !seat || !seat->isRealPlayer || seat->player->AutoAim;  // Robots and monsters always want it.
-  if (with) isWanted = with->info.AutoAim && (isWanted || with->info.IgnoreAutoAimSetting);
-  if (aim.exact || !isWanted) return aim;
+  if (aim.exact || (with && !with->info.AutoAim)) return aim;
+  // Robots and monsters always want it. A player has a setting for it, which some weapons ignore.
+  bool settingCounts = seat && seat->isRealPlayer && !(with && with->info.IgnoreAutoAimSetting);
+  if (settingCounts && !seat->player->AutoAim) return aim;
 
   constexpr float kBeyondReach = 1;  // metres
   auto* other = Nearest(reach + kBeyondReach, with ? with->info.AutoAimType : AutoAimType::Enemy);
@@ -67,11 +68,13 @@ Cast& Fighter::StartCast(const SkillInfo& skill, const Aim& wanted, WeaponBody* 
 
   auto& cast = match.Add<Cast>(*this, skill, match.ground.Nearest(Pos() + Ahead(aim.rot) * distance), with);
   cast.Begin();
+  // Clients take off both costs by themselves when they hear that the skill has begun.
   self.DecreaseAnger(skill.CostAnger);
   myEnergy -= static_cast<float>(skill.CostEnegy);
   return cast;
 }
 
+// Unlike StartCast this leaves out Cast::Begin, since the fighter himself does nothing for the skill.
 void Fighter::SetOffSkill(int32_t skillId, Vector3 target, WeaponBody* with) {
   match.Add<Cast>(*this, SkillOf(skillId), target, with);
 }
@@ -138,8 +141,9 @@ int32_t Fighter::ReleaseAttack(const Aim& aim, bool canceled) {
   if (canceled) return ErrCode::SKILL_CANCELED;
   if (!AttacksOnRelease()) return 0;
   constexpr float kRetryTime = 0.3f;  // seconds in which Step tries an attack again that came too early
-  if (Attack(aim) != 0) myRetryAttackUntil = match.Now() + ToMilliseconds(kRetryTime);
-  return 0;
+  int32_t error = Attack(aim);
+  if (error != 0) myRetryAttackUntil = match.Now() + ToMilliseconds(kRetryTime);
+  return 0;  // The attack has been done, or will be tried again.
 }
 
 // The charge has reached its longest time, and goes off although the player still holds the button.
@@ -180,11 +184,11 @@ int32_t Fighter::ThrowOrPickUp(const Aim& aim) {
     return error;
   }
 
-  if (!weapon->caught.empty()) {  // A net throws what is in it first.
-    auto& other = *weapon->caught.back();
-    other.lastOwner = this;
-    other.EndAction(Type::Catched, other.EndInfoHere());
-    other.Throw(aim);
+  if (!weapon->caught.empty()) {  // A net throws the weapons that it has caught, before it is thrown itself.
+    auto& caughtWeapon = *weapon->caught.back();
+    caughtWeapon.lastOwner = this;
+    caughtWeapon.EndAction(Type::Catched, caughtWeapon.EndInfoHere());
+    caughtWeapon.Throw(aim);
     return 0;
   }
   if (!weapon->IsWhole()) return ErrCode::WEAPON_ACTION_DISCARD;
@@ -279,20 +283,23 @@ int32_t Fighter::Catch(Fighter& other, WeaponBody* net) {
   // Clients end the grip after this time by themselves. It is a second longer, so that the throw always comes first.
   float actionTime = holdTime + 1;
 
-  // One action runs on the holder, which is the net or this fighter, and one on whom it holds. Each ends the other.
+  // One action (`holding`) runs on the holder, which is the net or this fighter, and one (`beingHeld`) on the foe. Each
+  // ends the other.
   Body& holder = net ? static_cast<Body&>(*net) : *this;
-  Action* hold = nullptr;
+  Action* holding = nullptr;
   if (net)
-    hold = &net->StartAction<WeaponCatchActionEntity>([&](auto& it) { it.CatchedEntityId = other.Id(); }, actionTime);
+    holding =
+        &net->StartAction<WeaponCatchActionEntity>([&](auto& it) { it.CatchedEntityId = other.Id(); }, actionTime);
   else
-    hold = &StartAction<CatchCharacterActionEntity>([&](auto& it) { it.CatchedCharacterId = other.Id(); }, actionTime);
-  int32_t holding = hold->Cookie();
-  hold->onStep = [this, holdTime](float seconds) {
+    holding =
+        &StartAction<CatchCharacterActionEntity>([&](auto& it) { it.CatchedCharacterId = other.Id(); }, actionTime);
+  int32_t holdingCookie = holding->Cookie();
+  holding->onStep = [this, holdTime](float seconds) {
     if (seconds < holdTime) return kGoesOn;
     ThrowCaught(Rot());
     return kDone;
   };
-  hold->onEnd = [this, &other](bool) {
+  holding->onEnd = [this, &other](bool) {
     myCaught = nullptr;
     myCatchTime = match.Now();  // From now on the next catch has to cool down.
     other.EndAction(Type::Catched, other.EndInfoHere());
@@ -300,23 +307,23 @@ int32_t Fighter::Catch(Fighter& other, WeaponBody* net) {
   myCaught = &other;
   myRetryAttackUntil = 0;  // A punch that came too early mustn't throw him.
 
-  Action* held = nullptr;
+  Action* beingHeld = nullptr;
   if (net) {
-    held = &other.StartAction<CatchedByWeaponActionEntity>([&](auto& it) {
+    beingHeld = &other.StartAction<CatchedByWeaponActionEntity>([&](auto& it) {
       it.CatchWeaponId = net->Id();
-      it.CatchCookie = holding;
+      it.CatchCookie = holdingCookie;
     });
   } else {
-    held = &other.StartAction<CatchedActionEntity>([&](auto& it) {
+    beingHeld = &other.StartAction<CatchedActionEntity>([&](auto& it) {
       it.CatchCharacterId = Id();
-      it.CatchCookie = holding;
+      it.CatchCookie = holdingCookie;
     });
   }
-  held->onStep = [this, &other](float) {
+  beingHeld->onStep = [this, &other](float) {
     other.Place(Pos());
     return kGoesOn;
   };
-  held->onEnd = [&holder, holding](bool) { holder.EndAction(holding); };
+  beingHeld->onEnd = [&holder, holdingCookie](bool) { holder.EndAction(holdingCookie); };
   match.mode->FighterAttacked(other);  // A grip counts as an attack, too.
   return 0;
 }
@@ -342,7 +349,7 @@ void Fighter::ThrowCaught(Quaternion rot) {
   auto& fly = other.StartAction(flight);
   other.MoveAlongPath(fly, [flight](float seconds) { return PoseAt(*flight, seconds); });
   fly.onEnd = [this, &other, from = Pos()](bool broken) {
-    if (broken) return;
+    if (broken) return;  // Something has stopped him in the air, so he doesn't land.
     Blow landing{*this, SkillOf(info.ThrowCharacterSkillId), info.ThrowCharacterHitIndex, from};
     Strike(landing, other.Pos(), other.Rot());
   };

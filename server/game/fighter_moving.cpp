@@ -132,7 +132,7 @@ int32_t Fighter::Stop(const StopRequest& stop) {
   if (!walks && !canSlide) return ErrCode::CHARACTER_NOT_MOVING;
 
   AcceptOrCorrectPosition(stop.Pos);
-  Vector3 velocity = walks ? Limited(stop.NVec, Speed()) : Vector3();  // Whoever stands can't slide anywhere.
+  Vector3 velocity = walks ? Limited(stop.NVec, Speed()) : Vector3();  // Whoever stands slides nowhere.
   EndAction(Type::Move, Filled<MoveActionEndInfo>([&](auto& end) {
               end.UserStop = true;  // The player's own client has stopped the fighter already.
               end.Pos = Pos();
@@ -270,6 +270,26 @@ bool Fighter::IsTakenByFoe(const Fighter& otherMount) const {
   return std::ranges::any_of(match.fighters, [&](auto* it) { return it->mount == &otherMount && it->IsFoeOf(*this); });
 }
 
+// The action of a mount that somebody rides. All its riders share it: it holds their ids by seat.
+static Ref<BeenRideActionEntity> NewSeatsOf(const Fighter& mount) {
+  auto& settings = mount.info.RideInfo;
+  return Filled<BeenRideActionEntity>([&](auto& it) {
+    it.RiderIds.resize(static_cast<size_t>(settings.SeatCount));
+    it.RideActionCookies.resize(it.RiderIds.size());
+    it.ScaleByRider = settings.ScaleByRider;
+  });
+}
+
+// The mount gets its first rider. When its action ends, all riders get off.
+static void StartBeingRidden(Fighter& mount, const Ref<BeenRideActionEntity>& seats, Fighter& rider) {
+  seats->BeenRideStatusCookie = MarkPartner(mount, rider, mount.info.RideInfo.BeenRideStatusId);
+  mount.StartAction(seats).onEnd = [&mount, seats](bool) {
+    mount.EndAction(seats->BeenRideStatusCookie, /*broken=*/false);
+    for (int32_t id : List(seats->RiderIds))  // A copy: whoever gets off is taken from the list.
+      if (auto* rider = mount.match.Find(id)) rider->EndAction(Type::Ride, rider->EndInfoHere());
+  };
+}
+
 int32_t Fighter::Ride(Fighter& other, int32_t seatIndex, float seconds) {
   auto& settings = other.info.RideInfo;
   if (!settings.CanRide) return ErrCode::CHARACTER_CANNOT_BEEN_RIDE;
@@ -277,26 +297,13 @@ int32_t Fighter::Ride(Fighter& other, int32_t seatIndex, float seconds) {
   if (mount || !Can(Type::Ride)) return ErrCode::ACTION_DISCARD;
   if (IsTakenByFoe(other)) return ErrCode::CHARACTER_CANNOT_BEEN_RIDE;
 
-  // All riders of a mount share its one action, which holds their ids by seat.
-  auto* ridden = other.Doing(Type::BeenRide);
-  auto seats = ridden ? ridden->record.As<BeenRideActionEntity>() : Filled<BeenRideActionEntity>([&](auto& it) {
-    it.RiderIds.resize(static_cast<size_t>(settings.SeatCount));
-    it.RideActionCookies.resize(it.RiderIds.size());
-    it.ScaleByRider = settings.ScaleByRider;
-  });
+  auto* beingRidden = other.Doing(Type::BeenRide);  // null while nobody rides the mount
+  auto seats = beingRidden ? beingRidden->record.As<BeenRideActionEntity>() : NewSeatsOf(other);
   if (seatIndex < 0) seatIndex = FreeSeatOf(*seats);
   if (seats->RiderIds[static_cast<size_t>(seatIndex)] > 0) return ErrCode::SEAT_BUSY;
 
   StopAtOnce();
-  if (!ridden) {
-    seats->BeenRideStatusCookie = MarkPartner(other, *this, settings.BeenRideStatusId);
-    other.StartAction(seats).onEnd = [&other, seats](bool) {
-      other.EndAction(seats->BeenRideStatusCookie, /*broken=*/false);
-      for (int32_t id : List(seats->RiderIds))  // A copy: whoever gets off is taken from the list.
-        if (auto* rider = other.match.Find(id)) rider->EndAction(Type::Ride, rider->EndInfoHere());
-    };
-  }
-
+  if (!beingRidden) StartBeingRidden(other, seats, *this);
   int32_t riderStatus = MarkPartner(*this, other, settings.RiderStatusId);
   auto& ride = StartAction<RideActionEntity>(
       [&](auto& it) {
@@ -338,51 +345,51 @@ void Fighter::Control(Fighter& other, float seconds) {
   }
   StopAtOnce();
   StopTurn();
-  myHoldsAttackButton = false;  // The other one hears when it is let go.
+  myHoldsAttackButton = false;  // The buttons steer the other one from now on, so this one won't hear of the release.
   match.AnnounceTogether([&] {
     auto& obeying = other.StartAction<BeenControlActionEntity>([&](auto& it) { it.ControllerId = Id(); });
-    auto obeys = obeying.record.As<BeenControlActionEntity>();
-    obeys->BeenControlStatusCookie = MarkPartner(other, *this, settings.BeenControlStatusId);
+    auto obeyingRecord = obeying.record.As<BeenControlActionEntity>();
+    obeyingRecord->BeenControlStatusCookie = MarkPartner(other, *this, settings.BeenControlStatusId);
     int32_t steeringStatus = MarkPartner(*this, other, settings.ControllerStatusId);
-    auto& control = StartAction<ControlActionEntity>(
+    auto& steering = StartAction<ControlActionEntity>(
         [&](auto& it) {
           it.BeenControlCharacterId = other.Id();
-          it.BeenControlActionCookie = obeys->Cookie;
+          it.BeenControlActionCookie = obeyingRecord->Cookie;
           it.ControllerStatusCookie = steeringStatus;
         },
         settings.ControlTime > 0 ? std::min(seconds, settings.ControlTime) : seconds);
-    obeys->ControlActionCookie = control.Cookie();
+    obeyingRecord->ControlActionCookie = steering.Cookie();
     puppet = &other;
 
     // Whichever ends first ends the other.
-    obeying.onEnd = [this, cookie = control.Cookie()](bool) { EndAction(cookie); };
-    control.onEnd = [this, obeys, steeringStatus](bool) {
+    obeying.onEnd = [this, cookie = steering.Cookie()](bool) { EndAction(cookie); };
+    steering.onEnd = [this, obeyingRecord, steeringStatus](bool) {
       auto& released = *puppet;
       EndAction(steeringStatus, /*broken=*/false);
-      released.EndAction(obeys->BeenControlStatusCookie, /*broken=*/false);
+      released.EndAction(obeyingRecord->BeenControlStatusCookie, /*broken=*/false);
       released.StopAtOnce();
       puppet = nullptr;
-      released.EndAction(obeys->Cookie, /*broken=*/false);
+      released.EndAction(obeyingRecord->Cookie, /*broken=*/false);
     };
   });
 }
 
-// As with Control, an action runs on each of the two.
+// As with Control, an action runs on each of the two, and whichever ends first ends the other.
 void Fighter::Attach(Fighter& carrier, float seconds) {
   constexpr float kStepsOutBeside = 1.8f;  // metres to the carrier's right, at the end
   StopAtOnce();
   match.AnnounceTogether([&] {
-    auto carries = Filled<AttachedActionEntity>([&](auto& it) {
+    auto carryingRecord = Filled<AttachedActionEntity>([&](auto& it) {
       it.SourceInfo.Id = Id();
       it.EffectID = Ids().Carrier;
     });
-    carrier.StartAction(carries);
+    auto& carrying = carrier.StartAction(carryingRecord);
     auto& inside = StartAction<AttachActionEntity>([&](auto& it) {
       it.TargetId = carrier.Id();
-      it.AttachedActionCookie = carries->Cookie;
+      it.AttachedActionCookie = carrying.Cookie();
       it.EffectID = Ids().InCarrier;
     });
-    carries->AttachActionCookie = inside.Cookie();
+    carryingRecord->AttachActionCookie = inside.Cookie();
 
     inside.onStep = [this, &carrier, seconds, cookie = inside.Cookie()](float time) {
       Place(carrier.Pos());
@@ -392,7 +399,8 @@ void Fighter::Attach(Fighter& carrier, float seconds) {
       EndAction(cookie, /*broken=*/false, EndInfoHere());
       return kDone;
     };
-    inside.onEnd = [&carrier, carries](bool) { carrier.EndAction(carries->Cookie, /*broken=*/false); };
+    inside.onEnd = [&carrier, cookie = carrying.Cookie()](bool) { carrier.EndAction(cookie, /*broken=*/false); };
+    carrying.onEnd = [this, cookie = inside.Cookie()](bool broken) { EndAction(cookie, broken, EndInfoHere()); };
   });
 }
 

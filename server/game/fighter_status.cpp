@@ -125,35 +125,41 @@ Action* Fighter::Undergo(const Ref<ActionEntity>& record, Fighter& source, Vecto
     EndAction(action.Cookie(), /*broken=*/false);
     return ApplyAction(steps->StepEndAction, source, from, with);
   }
-  if (auto level = record.As<AdditionPropLevelActionEntity>()) {
-    auto& action = StartAction(level, level->Time);
-    // The row for this level in Config/level_prop_TYPE.csv.
-    PropMap props = *NumericalManager::GetLevelProp(level->Level, "_" + level->LevelType);
-    auto* health = level->PropDict.Find(PropType::HPAdditionScale);  // takes the place of what the table says of health
-    if (health && level->Level > 0) props[PropType::HPAdditionScale] = *health;
-    self.SetActionProp(action.Cookie(), props);
-    action.onEnd = [this, cookie = action.Cookie()](bool) { self.RemoveActionProp(cookie); };
-    return &action;
-  }
+  if (auto level = record.As<AdditionPropLevelActionEntity>()) return &LendLevel(level);
   if (auto change = record.As<AdditionPropActionEntity>()) return &ChangeGradually(change);
   if (auto tie = record.As<SyncStatusActionEntity>()) return &Share(tie, source);
-  if (auto levels = record.As<ScaleActionEntity>()) {
-    auto& action = StartAction(levels, levels->Time);
-    self.AddAdditionLevel(levels->ScaleLevel);  // These come on top of those that he has earned.
-    action.onEnd = [this, levels](bool) { self.AddAdditionLevel(-levels->ScaleLevel); };
+  if (auto growth = record.As<ScaleActionEntity>()) {
+    auto& action = StartAction(growth, growth->Time);
+    self.AddAdditionLevel(growth->ScaleLevel);  // These levels come on top of those that he has earned in the match.
+    action.onEnd = [this, growth](bool) { self.AddAdditionLevel(-growth->ScaleLevel); };
     return &action;
   }
-  if (auto hiding = record.As<HideWeaponActionEntity>()) {
-    auto& action = StartAction(hiding, hiding->Time);
-    ++self.HideWeaponCount;   // Several such actions can run at once.
-    self.RemoveWeaponProp();  // While his weapon is hidden, it doesn't change his properties.
-    action.onEnd = [this](bool) {
-      --self.HideWeaponCount;
-      if (self.HideWeaponCount == 0 && weapon) self.SetWeaponProp(weapon->self.PropDict);
-    };
-    return &action;
-  }
+  if (auto hiding = record.As<HideWeaponActionEntity>()) return &HideWeapon(hiding);
   return &UndergoStatus(record.As<StatusActionEntity>(), source, with, nextDamageTime);
+}
+
+// Gives the fighter the properties of a level in Config/level_prop_TYPE.csv, for as long as the action lasts. His own
+// level stays as it is.
+Action& Fighter::LendLevel(const Ref<AdditionPropLevelActionEntity>& level) {
+  auto& action = StartAction(level, level->Time);
+  PropMap props = *NumericalManager::GetLevelProp(level->Level, "_" + level->LevelType);
+  auto* health = level->PropDict.Find(PropType::HPAdditionScale);  // takes the place of what the table says of health
+  if (health && level->Level > 0) props[PropType::HPAdditionScale] = *health;
+  self.SetActionProp(action.Cookie(), props);
+  action.onEnd = [this, cookie = action.Cookie()](bool) { self.RemoveActionProp(cookie); };
+  return action;
+}
+
+// While the fighter's weapon is hidden, it doesn't change his properties.
+Action& Fighter::HideWeapon(const Ref<HideWeaponActionEntity>& hiding) {
+  auto& action = StartAction(hiding, hiding->Time);
+  ++self.HideWeaponCount;  // Several such actions can run at once.
+  self.RemoveWeaponProp();
+  action.onEnd = [this](bool) {
+    --self.HideWeaponCount;
+    if (self.HideWeaponCount == 0 && weapon) self.SetWeaponProp(weapon->self.PropDict);
+  };
+  return action;
 }
 
 // Health that the other one gains is this one's, too, and the other one gets this one's anger.
@@ -211,11 +217,11 @@ Action& Fighter::UndergoStatus(const Ref<StatusActionEntity>& status, Fighter& s
   if (auto tick = status.As<TickDamageActionEntity>())
     action.nextDamageTime = nextDamageTime > 0 ? nextDamageTime : match.Now() + ToMilliseconds(tick->IntervalTime);
   LetStatusAct(action, status, source, with, seconds);
-  LetStatusEnd(action, status, source, with);
+  AddConsequences(action, status, source, with);
   return action;
 }
 
-// What a status does with each step.
+// What a status does with each step. Its class tells, and each status is of one class only.
 void Fighter::LetStatusAct(Action& action, const Ref<StatusActionEntity>& status, Fighter& source,
                            const WeaponBody* with, float duration) {
   if (auto tick = status.As<TickDamageActionEntity>()) {
@@ -265,8 +271,8 @@ void Fighter::LetStatusAct(Action& action, const Ref<StatusActionEntity>& status
 }
 
 // What follows from the beginning or the end of a status: a weapon goes back, a skill goes off, another status comes.
-void Fighter::LetStatusEnd(Action& action, const Ref<StatusActionEntity>& status, Fighter& source,
-                           const WeaponBody* with) {
+void Fighter::AddConsequences(Action& action, const Ref<StatusActionEntity>& status, Fighter& source,
+                              const WeaponBody* with) {
   // The fighter has just got this weapon, for as long as the status lasts.
   if (status.As<SpecialWeaponActionEntity>()) AddOnEnd(action, [this, &lent = *weapon](bool) { match.Remove(lent); });
 
@@ -277,18 +283,18 @@ void Fighter::LetStatusEnd(Action& action, const Ref<StatusActionEntity>& status
       source.SetOffSkill(skillId, pos, dynamic_cast<WeaponBody*>(match.Find(weaponId)));
     });
   };
-  if (auto first = status.As<SkillOnStartActionEntity>()) setOff(first->SkillId);
-  if (auto last = status.As<SkillOnEndActionEntity>())
-    AddOnEnd(action, [=](bool broken) { setOff(broken ? last->BreakSkillID : last->SkillId); });
+  if (auto start = status.As<SkillOnStartActionEntity>()) setOff(start->SkillId);
+  if (auto end = status.As<SkillOnEndActionEntity>())
+    AddOnEnd(action, [=](bool broken) { setOff(broken ? end->BreakSkillID : end->SkillId); });
   if (auto bomb = status.As<CountDownActionEntity>())
     AddOnEnd(action, [=](bool broken) { setOff(broken ? bomb->BreakSkillID : bomb->SkillId); });
 
-  auto last = status.As<EndActionOnStatusActionEntity>();
-  if (!last || last->ActionOnEnd <= 0) return;
-  AddOnEnd(action, [this, last, &source](bool broken) {
-    if (broken && !last->DoActionWhileBreak) return;
-    match.After(0, [this, last, &source] {  // once this status is gone
-      if (Alive()) ApplyAction(last->ActionOnEnd, source, source.Pos());
+  auto chain = status.As<EndActionOnStatusActionEntity>();  // Another status may follow this one.
+  if (!chain || chain->ActionOnEnd <= 0) return;
+  AddOnEnd(action, [this, chain, &source](bool broken) {
+    if (broken && !chain->DoActionWhileBreak) return;
+    match.After(0, [this, chain, &source] {  // once this status is gone
+      if (Alive()) ApplyAction(chain->ActionOnEnd, source, source.Pos());
     });
   });
 }

@@ -143,11 +143,15 @@ ANSWER(PLAYER_EXIT_OBSERVE_GAME, ExitWatched)
 void GameService::PlayerConnected(Player& player, bool isReconnect) {
   if (!isReconnect) GiveUpHeldResult(player.Id);  // A client that has logged in anew has no match to which it belongs.
 
-  // After a reconnect his client may still have the match. Then it makes the game link by itself. Without a game link
-  // it has never heard of the match, or has left it while nobody could hear that.
   auto* match = MatchOf(player.Id);
-  bool isInMatch = match && (match->SeatOf(player.Id)->link || myTickets.at(player.Id).silentLink);
-  if (isReconnect && (!match || isInMatch)) return;
+  if (isReconnect) {
+    if (!match) return;
+    // His client may still have the match. Then it has a game link, or makes one by itself. Without any it has never
+    // heard of the match, or has left it while nobody could hear that.
+    bool hasGameLink = match->SeatOf(player.Id)->link || myTickets.at(player.Id).silentLink;
+    if (hasGameLink) return;
+  }
+
   int32_t classId = ResumableClassId(player.Id);
   if (classId == 0 || !match->info.CanReconnect) return Leave(player.Id);
   server->PushTo(player.Id, MsgType::GAME_RE_ENTER,
@@ -218,7 +222,7 @@ void GameService::SendMatchOutcome(Match& match, const sim::Seat& seat, const Re
 }
 
 // Sends what a player has still to hear of the end: his own result, and who has won. `withOwn` is false when the first
-// can't be sent or has been already.
+// can't be sent.
 void GameService::SendHeldResult(int32_t playerId, bool withOwn) {
   auto& held = myHeldResults.at(playerId);
   if (withOwn && held.own) {
@@ -245,14 +249,18 @@ void GameService::PlayerReconnecting(Player& player) {
 
 void GameService::SendDueResults() {
   for (auto& [playerId, held] : Map(myHeldResults)) {  // a copy, as entries are erased
-    bool wasHeard = held.sentAt && server->HasReceived(playerId, *held.sentAt);
-    bool canBeSent = !held.sentAt && server->HasLiveLink(playerId);
+    if (held.sentAt) {  // All is sent, but is kept until his client has been heard: the link may have been dead.
+      if (server->HasReceived(playerId, *held.sentAt)) myHeldResults.erase(playerId);
+      continue;
+    }
+    if (server->HasLiveLink(playerId)) {
+      SendHeldResult(playerId, /*withOwn=*/true);
+      continue;
+    }
     bool isOverdue = held.outcome && LocalServer::Now() > held.due;
-    if (canBeSent || isOverdue) SendHeldResult(playerId, /*withOwn=*/canBeSent);
-    if (wasHeard)
-      myHeldResults.erase(playerId);
-    else if (isOverdue && !canBeSent)
-      GiveUpHeldResult(playerId);  // His client shows the outcome without the own result, and forgets the match.
+    if (!isOverdue) continue;
+    SendHeldResult(playerId, /*withOwn=*/false);
+    GiveUpHeldResult(playerId);  // His client shows the outcome without the own result, and forgets the match.
   }
 }
 

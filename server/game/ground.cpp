@@ -13,11 +13,11 @@ bool Touches(const PhyInfo& shape, Vector3 origin, Quaternion rot, Vector3 point
 
   if (auto* circle = dynamic_cast<const PhyCircleInfo*>(&shape)) {
     Vector2 offset = fromMiddle(circle->Center + circle->Offset);
-    float gap = offset.Length() - radius;
-    // A circle with two sizes is an ellipse. `stretched` is the distance as if it were a circle of its authored size,
-    // so in this direction the rim lies at Radius * offset.Length() / stretched.
-    float stretched = Vector2{offset.x / size.x, offset.y / size.z}.Length();
-    return gap <= 0 || stretched * gap <= circle->Radius * offset.Length();
+    float distance = offset.Length();
+    if (distance <= radius) return true;  // The middle of the shape lies within the circle around the point.
+    // With two sizes the shape is an ellipse. It is this many times as large as authored in the point's direction.
+    float growth = distance / Vector2{offset.x / size.x, offset.y / size.z}.Length();
+    return distance - radius <= circle->Radius * growth;
   }
 
   auto& rect = dynamic_cast<const PhyRectInfo&>(shape);

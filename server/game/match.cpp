@@ -42,8 +42,8 @@ Match::Match(GameService& service, const MatchOrder& order, int32_t id)
 
   mode = Mode::All().at(info.GameType)(*this);
   for (auto& placed : info.EntityList) {
-    if (!placed.Tag.empty()) continue;  // The mode places these itself.
-    bool hasRotation = placed.Rot != Quaternion();
+    if (!placed.Tag.empty()) continue;              // The mode places these itself.
+    bool hasRotation = placed.Rot != Quaternion();  // The file gives none when all four numbers are 0.
     Guard([&] { Spawn(placed.ClassId, placed.Pos, hasRotation ? placed.Rot : Quaternion::Identity()); });
   }
   ground.LimitToCamp(info.HasWait);  // In games with HasWait the players run about in a camp until the start.
@@ -77,6 +77,7 @@ void Match::Step() {
     auto timer = myTimers.extract(myTimers.begin());
     run(timer.mapped());
   }
+  // Any of the following may end the match, so each asks for the phase anew.
   if (phase == Phase::Choosing) TryStartCountDown();
   StepBodies();
   if (phase == Phase::Playing && terrain) run([this] { terrain->Step(); });

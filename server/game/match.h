@@ -11,7 +11,7 @@
 // - class id: the number of a kind of thing, such as a hero, a weapon or a skill. Config/Entity describes each kind.
 // - entity: the record of one thing in the match, with an id of its own. Server and clients keep the same records.
 // - body: the server's object for an entity. It moves, acts and is hit.
-// - faction: the side for which somebody fights, a number from 0. Monsters and mounts are of Fighter::kMonsterFaction.
+// - faction: the side for which somebody fights, a number from 0. Monsters are of Fighter::kMonsterFaction.
 // - action: what a body does or undergoes for a while, such as a walk, a swing or a stun.
 // - cookie: the number of one running action, by which it is found and ended.
 // - cast: one use of a skill, from its start until its last effect is gone.

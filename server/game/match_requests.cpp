@@ -167,8 +167,8 @@ static int32_t SkillDown(Fighter& fighter, const SkillBtnRequest& req) {
 }
 COMMAND(GAME_BTN_SKILL_DOWN, SkillDown)
 
-// The button of this slot was let go. If it has steered a skill that is running, the others are told, and there is
-// nothing more to do: returns true.
+// The button of this slot was let go. If it has steered a skill that is running, the others are told that this
+// is over. The skill itself goes on, and there is nothing more to do: returns true.
 static bool EndSteering(Fighter& fighter, int32_t slot) {
   for (auto* cast : fighter.match.All<Cast>()) {
     if (!cast->IsAimedBy(fighter) || cast->ClassId() != fighter.SkillIn(slot)) continue;
@@ -261,9 +261,11 @@ static void UseFromBag(OwnHero hero, const IntRequest& req) {
   Require(fighter.Can(Type::TouchItem), ErrCode::ACTION_DISCARD);
   auto& item = InBag(fighter, req.Val);
   constexpr float kUseTime = 0.3f;
+  bool isCharm = item.entity->Info()->EntityType == EntityType::ItemBagPassive;
+  Require(!isCharm, ErrCode::ITEM_CANNOT_TOUCH);
+  bool needsGun = bool(item.entity.As<ItemBulletEntity>());
   bool hasGun = fighter.weapon && fighter.weapon->entity.As<WeaponWithBulletEntity>();
-  bool worksInBag = item.entity->Info()->EntityType == EntityType::ItemBagPassive;
-  Require(!worksInBag && (hasGun || !item.entity.As<ItemBulletEntity>()), ErrCode::ITEM_CANNOT_TOUCH);
+  Require(!needsGun || hasGun, ErrCode::ITEM_CANNOT_TOUCH);
   fighter.StartAction<UseItemActionEntity>(
       [&](auto& it) {
         it.ActionType = Type::TouchItem;
@@ -401,7 +403,8 @@ static void Shout(Match& match, Seat& seat, const VoiceMsgRequest& req) {
   });
   for (auto& other : match.seats)
     if (other.Faction() == seat.Faction()) match.SendTo(&other, MsgType::GAME_VOICE_MSG, msg);
-  if (match.phase == Match::Phase::Playing)  // In some modes the robots of his side do what he asks for.
+  // In some modes the robots of his side do what he asks for. They ignore a number that stands for no message.
+  if (match.phase == Match::Phase::Playing)
     match.mode->VoiceMessageSent(RequireFighter(seat), VoiceMsgType(req.MsgType));
 }
 COMMAND(GAME_VOICE_MSG, Shout)
@@ -509,7 +512,8 @@ static auto Observe(Match& match, Seat& seat, const IntArrayRequest& req) {
   auto ids = WatchableHeroes(match, seat.Faction());
   if (target == Self) {
     seat.observedCharacterId = 0;
-  } else if (target == NextHero && !ids.empty()) {
+  } else if (target == NextHero) {
+    Require(!ids.empty(), ErrCode::CHARACTER_NOT_EXIST);
     // The ids ascend, as the match lists its fighters in the order in which they came.
     auto next = std::ranges::upper_bound(ids, seat.observedCharacterId);
     seat.observedCharacterId = next == ids.end() ? ids[0] : *next;

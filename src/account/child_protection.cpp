@@ -161,6 +161,7 @@ void ChildProtectWarningUI::CancelAllGame() {
     OperPlayerTeamLeave::DoOperation();
     WindowManager::Instance()->Close(WindowName::TEAM_PANEL);
   }
+  // Without an open challenge these do nothing.
   OperPlayerSoloChallengeCancel::DoOperation();
   OperPlayerGuildChallengeCancel::DoOperation();
 }
@@ -177,7 +178,7 @@ void ChildProtectWarningUI::OpenCPPanel(int32_t errCode) {
 
 // ---- the windows
 
-// The stores of some channels verify their players themselves.
+// The key of the text that tells an uncertified player where he can be verified. The stores of some channels do that.
 static std::string_view HowToVerify() {
   static constexpr std::pair<std::string_view, std::string_view> kTexts[] = {
       {"130005", "child_protect_uncertified_huawei"},
@@ -196,20 +197,24 @@ void ChildProtectDialog::Created() {
 // `errCode` tells why the player is barred. On it depends what the dialog says, and what its second button offers.
 void ChildProtectDialog::Init(int32_t errCode) {
   myErrCode = errCode;
-  // These two codes refuse the way in which the player has logged in. The others limit his time.
-  bool mustBind = errCode == ErrCode::PLAYER_OLD_CHANNEL_CANNOT_LOGIN;
-  bool byAccount = mustBind || errCode == ErrCode::PLAYER_GUEST_CANNOT_LOGIN;
-  bool uncertified = Me().CPLevel == ChildProtectLevel::Uncertified;
-  myText->text = byAccount ? LanguageManager::GetErrText(errCode)
-                           : LanguageManager::GetText(uncertified ? HowToVerify() : "child_protect_limit");
-  // In other editions than the publisher's own, a player can't verify himself here. HowToVerify tells him where.
-  myVerifyBtn->node->SetActive(byAccount || (uncertified && SDKUtils::IsOrvell()));
-  std::string_view key = "id_verify";
-  if (mustBind)
-    key = "bind";
-  else if (byAccount)
-    key = "upgrade_account";
-  myVerifyBtn->node->GetBelow<Label>(/*includeInactive=*/true)->text = LanguageManager::GetText(key);
+  std::string_view buttonKey;  // names the text on the second button; without one it is hidden
+  if (errCode == ErrCode::PLAYER_OLD_CHANNEL_CANNOT_LOGIN) {
+    myText->text = LanguageManager::GetErrText(errCode);
+    buttonKey = "bind";
+  } else if (errCode == ErrCode::PLAYER_GUEST_CANNOT_LOGIN) {
+    myText->text = LanguageManager::GetErrText(errCode);
+    buttonKey = "upgrade_account";
+  } else if (Me().CPLevel == ChildProtectLevel::Uncertified) {
+    // His time is over, but he would have more if he were verified. Only the publisher's own edition can do that here.
+    myText->text = LanguageManager::GetText(HowToVerify());
+    if (SDKUtils::IsOrvell()) buttonKey = "id_verify";
+  } else {
+    myText->text = LanguageManager::GetText("child_protect_limit");
+  }
+
+  myVerifyBtn->node->SetActive(!buttonKey.empty());
+  if (!buttonKey.empty())
+    myVerifyBtn->node->GetBelow<Label>(/*includeInactive=*/true)->text = LanguageManager::GetText(buttonKey);
   if (myFreeSize) myFreeSize->Resize();
 }
 

@@ -45,6 +45,7 @@ void iOSIAPManager::Reconnected() {
 void iOSIAPManager::Pay(const Text& orderStr) {
   Ref<PayOrder> wanted;  // stays null if the text can't be read
   Guard([&] { wanted = JsonUtils::FromJson<Ref<PayOrder>>(orderStr); });
+  // The purchase under way goes on. Its message still covers the screen, so the player needs no other one.
   if (order) return LogUtils::Info("Cannot pay at the same time");
   if (!wanted) {
     LogUtils::Info("[iOSIAP] order is null");
@@ -164,7 +165,8 @@ void iOSIAPManager::SendSavedReceiptToServer() {
   for (auto& id : waiting) {
     if (id.empty() || !KeyValueStore::Has(id)) continue;
     auto parts = PartsOf(KeyValueStore::GetText(id));
-    if (parts.size() < kPartsOfPurchase)  // It is broken, and no server would accept it.
+    // A broken purchase is deleted, as no server would accept it. Its id stays on the list, and is skipped from now on.
+    if (parts.size() < kPartsOfPurchase)
       KeyValueStore::Delete(id);
     else
       SendReceiptToServer(parts);
@@ -195,7 +197,8 @@ void iOSIAPManager::SendReceiptToServer(const List<Text>& rs) {
   GameNetUtils::PlayerRPC(code, chunk(New<PlayerCheckiOSIAPEndRequest>(), count), checked);
 }
 
-// The server has looked at a receipt. Once it has accepted it, the device forgets it.
+// The server has looked at a receipt. Once it has accepted it, the device forgets it. Until then each new lobby sends
+// it again.
 void iOSIAPManager::Checked(const Text& transactionId, int32_t errCode) {
   if (errCode == 0) return DeleteReceipt(transactionId);
   // The pieces of a receipt didn't come one after the other, so all receipts are sent again.

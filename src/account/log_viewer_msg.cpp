@@ -37,7 +37,7 @@ void Reporter::EachFrame() {
   if (!updates) return;
   std::string text;
   {
-    std::lock_guard lock(myLog->mutex);  // not while anything is done that may log
+    std::lock_guard lock(myLog->mutex);  // Logging needs it, too. So what may log is done below, without the lock.
     if (myLog->error && showsOnError) shows = true;
     myLog->error = false;
     if (shows && myLog->changed) {

@@ -21,7 +21,7 @@
 #include "ui/dialogs/message_dialog.h"
 #include "ui/ui_hooks.h"
 
-// What the publisher is told of the player's role in the game.
+// What the publisher is told of the player's role in the game. The zone is the same for all players.
 static Text RoleReport(const Player& player) {
   return Json(Json::Object{{"zoneId", "0"},
                            {"roleId", std::to_string(player.Id)},
@@ -43,7 +43,7 @@ static const bool sStarts = App::OnStart(App::Services, [] {
     if (player->Name.empty()) sdk.CreateRoleReport(RoleReport(*player));  // a new player
     sdk.LoginReport(RoleReport(*player));
   };
-  UiHooks::Logout = [] {
+  UiHooks::Logout = [] {  // The game's own session has ended already.
     auto& account = MeManager::Instance()->AccountData;
     if (account && LoginType::IsNewLoginType(account->ThirdpartyType)) OrvellSdk::Instance().Logout();
   };
@@ -62,7 +62,7 @@ void OperLogin::DoOperation(const Text& thirdpartyType, const Ref<MySerializable
   GameNetUtils::AAARPC(ReqType::AAA_LOGIN, req, callback);
 }
 
-// `Ave` is a member that the servers' record has, and that this client never uses.
+// `Ave` is a member that the servers' record has, and that this client never uses. OperLoginByPlayerId's has none.
 void OperLogin::HandleReq(AAALoginRequest& req) { req.Ave = false; }
 
 Ref<DeviceData> OperLogin::MakeDeviceData() {

@@ -11,9 +11,10 @@
 CONFIG_STEP(NicknameManager)
 
 namespace {
+// The lists of words. Count is how many there are.
 enum Words { Adjectives, ShortAdjectives, Verbs, Nouns, ShortNouns, Links, Suffixes, Count, None = Count };
 
-// Each rule takes a word of each of its lists.
+// Each rule takes a word of each of its lists. None stands behind the last one.
 constexpr Words kRules[][4] = {{Adjectives, Nouns, None, None},
                                {Nouns, Nouns, None, None},
                                {ShortAdjectives, Links, Nouns, None},

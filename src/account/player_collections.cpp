@@ -69,7 +69,8 @@ void Player::ActiveCollection(int32_t index, int32_t id, int32_t count, const Co
   if (info->CollectionType == CollectionType::PlayerItem)
     return void(PlayerItemAdd(static_cast<PlayerItemType>(id), count, source));
 
-  // Items that can overlap lie in one entry, which counts them. Each other item has an entry of its own.
+  // Items that can overlap lie in one entry, which counts them. Each other item has an entry of its own. `params` is
+  // for a new entry: only CollectionParamChange changes those of an old one.
   if (auto data = GetCollectionData(index)) {
     if (!info->CanOverlap)
       LogUtils::Error("ActiveCollection overlap error, index:{} id:{} count:{} preCount:{}", index, id, count,
@@ -176,7 +177,7 @@ void Player::EquipCollection(const CollectionInfo& info) {
     case CollectionType::MVPAction:
       MVPActionId = info.Id;
       break;
-    default:
+    default:  // The server refuses to put on what CanCollectionEquip excludes.
       break;
   }
   OnCollectionEquip(*this, info.CollectionType, info.Id);

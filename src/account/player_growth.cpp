@@ -69,11 +69,10 @@ bool Player::IncreaseWeaponExp(const Map<int32_t, int32_t>& gains) {
   for (auto& [weapon, gain] : gains) {
     if (gain <= 0) continue;
     int64_t exp = GetWeaponExp(weapon) + int64_t{gain};
-    while (true) {
-      // A weapon's experience counts from 0 again on each level. Behind the last one, more is needed than one can have.
-      int32_t need = NumericalManager::GetWeaponUpgradeExp(GetWeaponExpLevel(weapon));
-      if (exp < need) break;
-      exp -= need;
+    // A weapon's experience counts from 0 again on each level. On the last one, more is needed than one can have.
+    auto neededForNextLevel = [&] { return NumericalManager::GetWeaponUpgradeExp(GetWeaponExpLevel(weapon)); };
+    while (exp >= neededForNextLevel()) {
+      exp -= neededForNextLevel();
       WeaponExpLevelDict[weapon] = GetWeaponExpLevel(weapon) + 1;
       levelUp = true;
     }

@@ -27,7 +27,7 @@ int32_t Player::PlayerItemGet(PlayerItemType type) const {
 }
 
 bool Player::PlayerItemAdd(PlayerItemType type, int64_t value, DCSourceOperate source) {
-  // Only a score may change by 0.
+  // Only a score may change by 0 or less.
   if (!IsAnyScore(type) && !IsAmount("PlayerItemAdd", value)) return false;
   if (type == PlayerItemType::KeyPool)
     AddKeyPool(value);
@@ -64,7 +64,8 @@ void Player::PlayerItemSet(PlayerItemType type, int64_t value, DCSourceOperate s
     UpdateRank(/*scoreUp=*/count > before);
     SeasonMaxScore = std::max(SeasonMaxScore, ClampTo<int32_t>(value));  // As the servers do, with the full value.
   }
-  // If a listener fails, the caller must still go on: it may have more items to book.
+  // Listeners get the change that was asked for, even if a limit has cut it. If one of them fails, the caller must
+  // still go on: it may have more items to book.
   try {
     OnPlayerItemUpdate(*this, type, source, ClampTo<int32_t>(value - before));
   } catch (const std::exception& error) {

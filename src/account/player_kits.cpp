@@ -32,7 +32,8 @@ int32_t Player::WearKit(int32_t slot, int32_t weaponClassId, int32_t kitIndex) {
   if (IsKitWeared(kitIndex)) return ErrCode::PLAYER_KIT_WEARED;
   auto kit = WeaponKitManager::GetInfo(data->Id);
   if (!kit) return ErrCode::PLAYER_KIT_NOT_EXIST;
-  if (int32_t refused = WeaponKitManager::CanWear2(*this, weaponClassId, *kit)) return refused;
+  int32_t errCode = WeaponKitManager::CanWear2(*this, weaponClassId, *kit);  // 0 when the weapon can wear it
+  if (errCode != 0) return errCode;
 
   auto& slots = WeaponKits[weaponClassId];  // empty for a weapon that has never worn a kit
   if (slots.Count() < Formula::MAX_KIT_SLOT) slots.resize(Formula::MAX_KIT_SLOT);

@@ -13,7 +13,8 @@ List<Map<int32_t, int32_t>> sAwards;
 }  // namespace
 
 void PlayerLevelManager::Init() {
-  // A row that is left out would shift all levels behind it, so what can't be read ends the loading.
+  // If a row were left out, all levels behind it would shift. So a row that can't be read throws, and the last table
+  // stays.
   List<int32_t> exp = Empty;
   List<Map<int32_t, int32_t>> awards = Empty;
   for (auto& row : CsvUtils::OpenCSVList("AssetBundles/Config/player_level_exp.csv")) {

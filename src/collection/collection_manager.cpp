@@ -12,24 +12,24 @@
 CONFIG_STEP(CollectionManager)
 
 namespace {
-// The items that exist in one period. A period lasts from one moment at which an item comes or goes to the next one.
-struct TimeLimitConfig {
+// The items that exist in one period, which lasts from one moment at which an item comes or goes to the next one.
+struct Period {
   DateTime end;
-  Map<CollectionType, Collections> typed;
+  Map<CollectionType, Collections> typed;                              // each list in the order of SortValue
   Map<CollectionQuality, Map<CollectionType, Collections>> droppable;  // None stands for all qualities, and all types
 };
 
 Table<int32_t, CollectionInfo> sInfos;
-std::vector<TimeLimitConfig> sWindows;  // the periods, in their order
+std::vector<Period> sPeriods;  // the periods, in their order
 
 // The present period. After the last one has ended it stays the last one.
-const TimeLimitConfig& GetConfig() {
-  static const TimeLimitConfig none;
-  if (sWindows.empty()) return none;
+const Period& PresentPeriod() {
+  static const Period none;
+  if (sPeriods.empty()) return none;
   // Other tables ask while they are read, before a login has told the servers' time.
   DateTime now = TimeManager::TimeSynced ? TimeManager::GetDateTime() : DateTime::Now();
-  auto endsLater = [](DateTime time, const TimeLimitConfig& window) { return time < window.end; };
-  return *std::upper_bound(sWindows.begin(), sWindows.end() - 1, now, endsLater);
+  auto endsLater = [](DateTime time, const Period& period) { return time < period.end; };
+  return *std::upper_bound(sPeriods.begin(), sPeriods.end() - 1, now, endsLater);
 }
 
 // Items are listed by this, the lowest first: by quality, then by price in gold, then by id.
@@ -38,19 +38,20 @@ int64_t SortValue(const CollectionInfo& info) {
          info.Id;
 }
 
-TimeLimitConfig MakeWindow(DateTime begin, DateTime end) {
-  TimeLimitConfig window{end};
+Period MakePeriod(DateTime begin, DateTime end) {
+  Period period{end};
   DateTime middle{begin.ticks + (end.ticks - begin.ticks) / 2};  // What exists then exists in the whole period.
   for (auto& [id, info] : sInfos) {
-    if (TimeLimitManager::IsCollectionLimit(id, middle)) continue;
-    window.typed[info.CollectionType].push_back(&info);
+    bool existsThen = !TimeLimitManager::IsCollectionLimit(id, middle);
+    if (!existsThen) continue;
+    period.typed[info.CollectionType].push_back(&info);
     if (!info.CanDrop) continue;
     for (auto quality : {info.Quality, CollectionQuality::None}) {
-      for (auto type : {info.CollectionType, CollectionType::None}) window.droppable[quality][type].push_back(&info);
+      for (auto type : {info.CollectionType, CollectionType::None}) period.droppable[quality][type].push_back(&info);
     }
   }
-  for (auto& [type, infos] : window.typed) Sort(infos, [](auto& a, auto& b) { return SortValue(*a) < SortValue(*b); });
-  return window;
+  for (auto& [type, infos] : period.typed) Sort(infos, [](auto& a, auto& b) { return SortValue(*a) < SortValue(*b); });
+  return period;
 }
 }  // namespace
 
@@ -63,8 +64,8 @@ void CollectionManager::Init() {
   times.insert(times.end(), {DateTime::Of(2019, 1, 1), DateTime::Now(), DateTime::Of(2050, 1, 1)});
   std::sort(times.begin(), times.end());
   times.erase(std::unique(times.begin(), times.end()), times.end());
-  sWindows.clear();
-  for (size_t i = 1; i < times.size(); ++i) sWindows.push_back(MakeWindow(times[i - 1], times[i]));
+  sPeriods.clear();
+  for (size_t i = 1; i < times.size(); ++i) sPeriods.push_back(MakePeriod(times[i - 1], times[i]));
 
   // Tables can write this name in place of the number of heroes, as a task does that asks for all of them.
   ConfigConstManager::SetIntFun("CHARACTER_COUNT",
@@ -87,10 +88,10 @@ void CollectionManager::Attach(int32_t id, CollectionPartInfo& part) {
 }
 
 const Collections& CollectionManager::GetCollectionsByType(CollectionType type) {
-  return ValueIn(GetConfig().typed, type);
+  return ValueIn(PresentPeriod().typed, type);
 }
 const Map<CollectionType, Collections>& CollectionManager::GetTypedCollectionsByQuality(CollectionQuality quality) {
-  return ValueIn(GetConfig().droppable, quality);
+  return ValueIn(PresentPeriod().droppable, quality);
 }
 const Collections& CollectionManager::GetQualityTypedCollections(CollectionQuality quality, CollectionType type) {
   return ValueIn(GetTypedCollectionsByQuality(quality), type);

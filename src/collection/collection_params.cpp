@@ -12,7 +12,7 @@ Text SerializeCollectionParamDict(const CollectionParamDict& params) {
 }
 
 CollectionParamDict DeserializeCollectionParamDict(std::string_view text) {
-  if (text.empty() || text == "{}") return {};
+  if (text.empty() || text == "{}") return {};  // absent: the entry has nothing of its own
   struct Kind {
     std::string_view name;
     const ClassInfo* record;

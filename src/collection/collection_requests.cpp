@@ -61,6 +61,8 @@ static void ChangeLock(int32_t reqType, int32_t index, bool locked, OnErrCode cb
       Me().LockCollection(index);
     else
       Me().UnlockCollection(index);
+
+    // Better kits are never offered in place of locked ones, so the marks that tell of them must look again.
     auto kit = WeaponKitManager::KitAt(Me(), index);
     int32_t slot = kit ? Me().GetWearedKitsByWeapon(kit->FitWeapon).IndexOf(index) : -1;  // -1: no weapon wears it
     bool isWorn = slot >= 0;
@@ -75,7 +77,8 @@ void OperPlayerCollectionUnlock::DoOperation(int32_t index, OnErrCode cb) {
   ChangeLock(ReqType::PLAYER_UNLOCK_COLLECTION, index, /*locked=*/false, cb);
 }
 
-// Takes the sold items away. The money for them comes later, by a push from the server. Kits are sold in the same way.
+// Takes the sold items away. The money for them comes later, by a push from the server. The requests that sell kits,
+// further below, do the same.
 void OperPlayerCollectionSell::DoOperation(const Ref<PlayerCollectionSellRequest>& req, Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_COLLECTION_SELL, req, ShowError, [=] {
     Me().RemoveCollectionByIndex(req->Index, req->Count, req->SourceOperate);
@@ -133,14 +136,14 @@ constexpr int32_t kDecorateOne = 1;
 constexpr int32_t kClearDecorations = 2;
 
 // The reply lists the ids of all decorations that are up now. It may come without that list.
-void OperPlayerDecorations::Decorate(int32_t index, bool isDec, Callback<void(bool, bool)> onSuc) {
+void OperPlayerDecorations::Decorate(int32_t index, bool isDec, Callback<void(bool, bool)> callback) {
   auto answered = [=](const Ref<IntArrayResponse>& rep, int32_t errCode) {
     if (errCode != 0) ShowError(errCode);
     if (rep) {
       Me().ClearDecorationsInUse();
       for (int32_t id : rep->Val) Me().AddDecorationsInUse(id);
     }
-    onSuc(/*success=*/errCode == 0, /*updated=*/bool(rep));
+    callback(/*success=*/errCode == 0, /*updated=*/bool(rep));
     if (errCode == 0) MyEventManager::OnDecorationChanged();
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_DECORATION_OP, List{kDecorateOne, index, int32_t{isDec}}, answered);
@@ -202,7 +205,9 @@ void OperPlayerEquipWeaponSkin::DoOperation(int32_t weaponSkinId, Callback<void(
 
 // Changes the player's record as the server has: the materials go, and the new kit comes.
 static void BookCompose(const List<int32_t>& mats, const Ref<PlayerComposeKitResponse>& rep) {
+  // Formulas that the player has used are listed for him. The formula is found by the materials, so before they go.
   if (auto formula = WeaponKitComposeManager::FindFormula(Me(), mats)) Me().ActiveComposeFormula(formula->Id);
+
   for (int32_t index : mats) Me().RemoveCollectionByIndex(index, 1, Source::WeaponKitComposeCost);
   if (!rep) return LogUtils::Error("the reply to a compose has no product");
   Me().Award(rep->CollectionList, Source::WeaponKitComposeAward);
@@ -277,7 +282,9 @@ template <class Info>
 static void UpgradePool(int32_t reqType, int32_t Player::* level, Ptr<const Info> (*find)(int32_t),
                         OnErrCode callback) {
   GameNetUtils::PlayerRPC(reqType, nullptr, callback, [=] {
-    float content = Me().EssencesPool();  // What has gathered so far was made at the old level.
+    // EssencesPool() reckons the content by the present levels, so it is asked before these change. What has gathered
+    // so far then stays as it is, and only the further essences follow the new level.
+    float content = Me().EssencesPool();
     if (auto before = find(Me().*level))
       Me().PlayerItemMinus(before->CostType, before->Cost, Source::EssPoolUpgradeCost);
     ++(Me().*level);

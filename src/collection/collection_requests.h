@@ -56,7 +56,7 @@ struct OperPlayerUseAffectPropItem {
 struct OperPlayerDecorations {
   // Puts a decoration up in the lobby, or away. `updated` is false when the reply hasn't told which are up now. A
   // refusal is shown, and the callback is called then, too.
-  static void Decorate(int32_t index, bool isDec, Callback<void(bool success, bool updated)> onSuc = {});
+  static void Decorate(int32_t index, bool isDec, Callback<void(bool success, bool updated)> callback = {});
   static void Clear(Callback<void()> onSuc = {});  // puts all away; a refusal is silent
 };
 

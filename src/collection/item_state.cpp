@@ -45,10 +45,11 @@ void ItemState::TakeOffWhatHasGone(Player& player) {
 
   for (auto type : {CollectionType::WinAction, CollectionType::LoseAction, CollectionType::MVPAction}) {
     auto& ownedPoses = player.FindCollectionsByType(type);
-    auto isWorn = [&](auto& pose) { return player.IsCollectionEquip(pose.first, type); };
-    if (ownedPoses.empty() || std::ranges::any_of(ownedPoses, isWorn)) continue;
-    int32_t firstPose = ownedPoses.begin()->first;
-    player.EquipCollection(*CollectionManager::GetCollectionInfo(firstPose));
+    bool wearsOne = false;
+    for (auto& [poseId, indexes] : ownedPoses) wearsOne |= player.IsCollectionEquip(poseId, type);
+    if (ownedPoses.empty() || wearsOne) continue;
+    int32_t firstPoseId = ownedPoses.begin()->first;
+    player.EquipCollection(*CollectionManager::GetCollectionInfo(firstPoseId));
   }
 }
 

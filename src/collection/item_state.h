@@ -7,7 +7,8 @@ struct Player;
 
 struct ItemState {
   static int32_t HeroOf(int32_t look);  // the hero who is seen in this look, a skin or his own id; 0 for none
-  // Whether the player has it, and not only entries that have expired.
+  // Whether the player has it, and not only entries that have expired. Player::ExistCollection counts these, too, until
+  // the server takes them away.
   static bool IsOwned(const Player& player, const CollectionInfo& info);
   // Whether the player could be given one: he lacks it, or may have several.
   static bool CanReceive(const Player& player, const CollectionInfo& info);

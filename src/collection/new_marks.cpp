@@ -36,7 +36,7 @@ void CollectionNewMarkManager::Created() {
 void CollectionNewMarkManager::PlayerUpdateHandler() {
   auto& me = MeManager::MainPlayer();
   if (!me) return;
-  PlayerId = me->Id;
+  PlayerId = me->Id;  // After a change of accounts the old record may still raise events. They are known by its id.
   NewCollections.clear();  // Marks are only for what comes from now on.
   me->OnCollectionEquip.Add(this, &CollectionNewMarkManager::OnCollectionEquip);
   me->OnCollectionRemove.Add(this, &CollectionNewMarkManager::OnCollectionRemove);

@@ -29,7 +29,7 @@ static T Read(const Json& json) {
 // The members of the JSON object in a cell of that column, each named after a Type.
 template <class Type, class Value>
 static Map<Type, Value> ReadParams(const CsvRow& cells, std::string_view column, Value (*convert)(Type, const Json&)) {
-  if (!cells.Has(column)) return {};
+  if (!cells.Has(column)) return Absent;
   Map<Type, Value> params = Empty;
   auto json = Json::Parse(cells.At<Text>(column));
   for (auto& [name, value] : json.AsObject()) {
@@ -82,7 +82,7 @@ static WeaponKitParam ConvertParam(WeaponKitParamType type, const Json& value) {
   return {};
 }
 
-// The same for a parameter of the weapon's skill.
+// Reads a parameter that changes the weapon's skill, in the form that belongs to its type.
 static SkillParam ConvertSkillParam(SkillParamType type, const Json& value) {
   switch (type) {
     case SkillParamType::StatusRate:
@@ -93,7 +93,7 @@ static SkillParam ConvertSkillParam(SkillParamType type, const Json& value) {
       List<StepSkill> steps = Empty;
       for (auto& step : value.AsArray()) {
         auto *time = step.Find("Time"), *skill = step.Find("Skill");
-        steps.push_back({time ? Read<float>(*time) : 0, skill ? Read<int32_t>(*skill) : 0});
+        steps.push_back({.Time = time ? Read<float>(*time) : 0, .Skill = skill ? Read<int32_t>(*skill) : 0});
       }
       return steps;
     }
@@ -142,11 +142,12 @@ Text WeaponKitInfo::GetDesc() const {
   if (!Desc.empty()) return LanguageManager::GetText(Desc);
   Text lines = Empty;
   for (auto& shown : ViewProps) {
-    auto value = ClampTo<int32_t>(static_cast<float>(Props.Get(shown.PropType)) * shown.Factor);
-    lines += Format("{0}{1}{2}{3}", lines.empty() ? "" : "\n", LanguageManager::GetEnumName(shown.Type),
-                    value >= 1 ? "+" : "",
-                    Formula::IsScaleProp(shown.PropType) ? ViewPropCfgManager::GetPercentText(value)
-                                                         : ViewPropCfgManager::GetText(shown.Type, value));
+    auto change = ClampTo<int32_t>(static_cast<float>(Props.Get(shown.PropType)) * shown.Factor);
+    bool isShare = Formula::IsScaleProp(shown.PropType);  // of the weapon's own value
+    if (!lines.empty()) lines += "\n";
+    lines += LanguageManager::GetEnumName(shown.Type);
+    if (change > 0) lines += "+";  // A negative number brings its own sign.
+    lines += isShare ? ViewPropCfgManager::GetPercentText(change) : ViewPropCfgManager::GetText(shown.Type, change);
   }
   return lines;
 }

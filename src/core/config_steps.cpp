@@ -27,13 +27,13 @@ void ConfigSteps::Run() {
     }
   };
 
-  for (auto left = ConfigOrder::managers; !left.empty();) {  // the names that come next, each with a blank behind it
-    auto manager = left.substr(0, left.find(' '));
-    left.remove_prefix(manager.size() + 1);
+  for (auto names = ConfigOrder::managers; !names.empty();) {  // Each name has a blank behind it, also the last one.
+    auto manager = names.substr(0, names.find(' '));
+    names.remove_prefix(manager.size() + 1);
     auto step = steps.extract(manager);
     run(manager, step ? step.mapped() : nullptr);
   }
-  // What is left stands in no order. It runs all the same, so that its tables are there.
+  // The steps that remain are missing in ConfigOrder. They run all the same, so that their tables are there.
   for (auto& [manager, init] : steps) {
     LogUtils::Error("{}: not in the order of the steps", manager);
     run(manager, init);

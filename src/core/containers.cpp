@@ -7,7 +7,7 @@ void SlotIndex::Make(size_t slots) {
   table->mask = size - 1;
   table->used = 0;
   std::fill_n(table->places, size, kFree);
-  myTable.store(table, std::memory_order_relaxed);
+  myTable.store(table, std::memory_order_relaxed);  // Only this thread knows the new index; see TakeOverIfNone.
 }
 
 void SlotIndex::Free() {

@@ -18,8 +18,9 @@ CellType TypeNamed(std::string_view name) {
   return name == "bool" ? CellType::Bool : CellType::Unknown;
 }
 
-// Takes the next cell off the line: `rest` moves behind its comma, and is null after the last cell. A quoted cell may
-// hold commas, and quotes that are written twice; it is put into its plain form in place.
+// Takes the next cell off the line: `rest` moves behind its comma, and is null after the last cell. Commas between
+// quotes belong to the cell, also in one like {"a,b":1}. A cell that begins with a quote is quoted as a whole: its
+// outer quotes are taken off in place, and each quote that is written twice becomes one.
 std::string_view TakeCell(char*& rest, char* lineEnd) {
   char* start = rest;
   bool isQuoted = start != lineEnd && *start == '"';
@@ -72,13 +73,14 @@ Json StringCell(std::string_view text, ValueKind memberKind) {
     case ValueKind::Enum:  // A value is known by its name or its number.
       if (auto number = ToNumber<int64_t>(text)) return *number;
       return text;
+    case ValueKind::DateTime:
+    case ValueKind::Decimal:
+      return text;
     case ValueKind::Bool:
     case ValueKind::Integer:
     case ValueKind::Float:
     case ValueKind::Double:
-    case ValueKind::DateTime:
-    case ValueKind::Decimal:
-      return text;
+      return text;  // Such a member refuses any text, with an error that quotes it: its column must have another type.
     default:
       return Json::Parse(text, "JSON");
   }
@@ -93,7 +95,7 @@ Json CellJson(std::string_view text, CellType type, ValueKind memberKind) {
       return BoolCell(text);
     case CellType::String:
       return StringCell(text, memberKind);
-    default:  // A column of an unknown type, which AddColumns has logged.
+    default:  // AddColumns has logged the unknown type. Its cells are read as null.
       return {};
   }
 }
@@ -142,14 +144,15 @@ List<CsvRow> CsvUtils::Parse(std::string_view text, std::string_view path) {
   file->text = text;
   enum { Types, Names, Row } next = Types;  // what the next line holds
   std::vector<std::string_view> types;
-  uint32_t number = 0;  // of the line
+  uint32_t lineNumber = 0;
   ForEachLine(file->text, [&](std::string_view line) {
-    ++number;
+    ++lineNumber;
     auto start = line.find_first_not_of('"');  // Some programs put a comment into quotes.
     bool isComment = start != line.npos && line[start] == '#';
     if (line.empty() || isComment) return;
     try {
-      // The same line, but to be changed: TakeCell takes the quotes off in place.
+      // The same line, but to be changed: TakeCell takes the quotes off in place. It keeps within the line, so that the
+      // search for the next one isn't disturbed.
       char* begin = file->text.data() + (line.data() - file->text.data());
       auto cells = TakeCells(begin, begin + line.size());
       if (next == Types) {
@@ -159,10 +162,10 @@ List<CsvRow> CsvUtils::Parse(std::string_view text, std::string_view path) {
         next = Row;
         file->AddColumns(cells, types);
       } else {
-        file->AddRow(std::move(cells), number);
+        file->AddRow(std::move(cells), lineNumber);
       }
     } catch (const CsvError& error) {
-      std::string problem = fmt::format("{}:{}: {}", path, number, error.what());
+      std::string problem = fmt::format("{}:{}: {}", path, lineNumber, error.what());
       if (next != Row) throw CsvError(problem);  // Without its types and names the table can't be read.
       LogUtils::Error(problem);                  // Only this row is left out.
     }

@@ -57,7 +57,7 @@ DateTime DateTime::Parse(std::string_view text) {
   char dash, gap;
   std::string copy(text);
   int parts = std::sscanf(copy.c_str(), "%d%c%d%*c%d%c%d:%d:%lf", &y, &dash, &m, &d, &gap, &hour, &minute, &second);
-  constexpr int kPartsOfDate = 4;     // year, dash, month and day
+  constexpr int kPartsOfDate = 4;     // year, first dash, month and day; %*c passes over the second dash uncounted
   constexpr int kPartsToMinutes = 7;  // the seconds may be left out
   bool isComplete = parts == kPartsOfDate || parts >= kPartsToMinutes;
   if (!isComplete || !(second >= 0 && second < 60)) throw AccessError("no date: " + copy);

@@ -6,8 +6,9 @@
 #include "core/error.h"
 
 Decimal Decimal::Parse(std::string_view text) {
-  // The servers' limits: 96 bits, and 28 digits behind the point.
-  constexpr auto maxDigits = (static_cast<unsigned __int128>(1) << 96) - 1;
+  // The servers' limits
+  constexpr auto kLargestDigits = (static_cast<unsigned __int128>(1) << 96) - 1;  // the number without its point
+  constexpr int kMostDecimals = 28;
   Decimal value;
   auto rest = text;
   if (rest.starts_with('-') || rest.starts_with('+')) {
@@ -20,10 +21,11 @@ Decimal Decimal::Parse(std::string_view text) {
       isBehindPoint = true;
       continue;
     }
-    auto next = value.myDigits * 10 + static_cast<unsigned>(c - '0');
-    if (c < '0' || c > '9' || next > maxDigits || value.myScale == 28)
+    bool isDigit = c >= '0' && c <= '9';
+    auto withDigit = value.myDigits * 10 + (isDigit ? static_cast<unsigned>(c - '0') : 0);
+    if (!isDigit || withDigit > kLargestDigits || value.myScale == kMostDecimals)
       throw AccessError("no decimal number: " + std::string(text));
-    value.myDigits = next;
+    value.myDigits = withDigit;
     if (isBehindPoint) ++value.myScale;
     hasDigits = true;
   }

@@ -76,9 +76,9 @@ const ClassInfo::Lists& ClassInfo::MakeMemberLists() const {
       continue;
     }
     if (travels) lists->wireMembers.push_back(*member);
-    // A gap only keeps a place free on the wire.
-    if (member->type->kind != ValueKind::Gap) lists->members.push_back(*member);
-    if (isOptional) lists->members.back().isOptional = true;
+    if (member->type->kind == ValueKind::Gap) continue;  // It only keeps a place free on the wire.
+    lists->members.push_back(*member);
+    lists->members.back().isOptional = isOptional;
   }
 
   // Numbers that lie side by side are read and written at once. They are counted from the last member to the first, as

@@ -31,11 +31,13 @@ EnumNames::EnumNames(std::string_view list) {
     if (equals != item.npos) {
       std::string value(StringUtil::Trim(item.substr(equals + 1)));
       char* rest = nullptr;
-      next = std::strtoll(value.c_str(), &rest, /*base=*/0);
+      int64_t number = std::strtoll(value.c_str(), &rest, /*base=*/0);  // base 0: also as 0x10
       bool isNumber = *rest == 0;
-      if (!isNumber) {  // It is the name of an earlier entry.
-        for (auto& [earlier, number] : myEntries)
-          if (earlier == value) next = number;
+      if (isNumber) {
+        next = number;
+      } else {  // It is the name of an earlier entry.
+        for (auto& [earlierName, earlierValue] : myEntries)
+          if (earlierName == value) next = earlierValue;
       }
     }
     myEntries.emplace_back(name, next++);

@@ -22,6 +22,7 @@ struct Digits {
     bool up = keep >= 0 && digits[static_cast<size_t>(keep)] >= '5';
     digits.resize(static_cast<size_t>(std::max(keep, 0)));
     if (!up) return;
+    // Each 9 at the end becomes a 0, which needn't be kept, and the digit before it goes up instead.
     while (!digits.empty() && digits.back() == '9') digits.pop_back();
     if (!digits.empty()) {
       ++digits.back();
@@ -54,12 +55,13 @@ struct Digits {
 // The first `precision` digits. Nothing for infinity and NaN.
 std::optional<Digits> DigitsOf(double value, int precision) {
   if (!std::isfinite(value)) return {};
-  char text[40];  // as "1.25e+01"
-  auto end = std::to_chars(text, std::end(text), std::abs(value), std::chars_format::scientific, precision - 1).ptr;
+  char text[40];                 // as "1.25e+01": one digit, the point, the others, and the power of ten
+  int decimals = precision - 1;  // One of the digits stands before the point.
+  auto end = std::to_chars(text, std::end(text), std::abs(value), std::chars_format::scientific, decimals).ptr;
   auto* exponent = std::find(text, end, 'e');
   Digits number;
   std::copy_if(text, exponent, std::back_inserter(number.digits), [](char c) { return c != '.'; });
-  number.point = std::atoi(std::string(exponent + 1, end).c_str()) + 1;
+  number.point = std::atoi(std::string(exponent + 1, end).c_str()) + 1;  // With a power of 0 it is behind one digit.
   number.negative = std::signbit(value);
   return number;
 }
@@ -85,8 +87,9 @@ struct FormatLetter {
     auto end = format.data() + format.size();
     if (format.empty() || !std::isalpha(static_cast<unsigned char>(format[0]))) return;
     if (format.size() > 1) {
+      constexpr int kLargestCount = 99;  // so that a slip in a table of texts can't fill the screen with zeros
       auto read = std::from_chars(format.data() + 1, end, count);
-      if (read.ec != std::errc() || read.ptr != end || count > 99) return;
+      if (read.ec != std::errc() || read.ptr != end || count > kLargestCount) return;
     }
     letter = static_cast<char>(std::toupper(format[0]));
   }
@@ -108,7 +111,8 @@ void WriteNumber(std::string& out, Digits number, std::string_view format) {
     return;
   }
 
-  // A pattern like "#0.## %": the digits stand between the first and the last of # and 0.
+  // A pattern like "#0.## %": the digits stand between the first and the last of # and 0. Without one, and with any
+  // other letter, the number is written as it is.
   auto first = format.find_first_of("#0");
   bool isPattern = letter.letter == 0 && first != format.npos;
   if (!isPattern) return number.Write(out, /*minWholeDigits=*/1, /*minDecimals=*/0, kAllDecimals);
@@ -155,8 +159,8 @@ Text FormatList(std::string_view pattern, std::span<const FormatValue> values) {
   Text out = Empty;
   for (size_t i = 0; i < pattern.size(); ++i) {
     char c = pattern[i];
-    bool isDoubled = (c == '{' || c == '}') && i + 1 < pattern.size() && pattern[i + 1] == c;  // stands for one of them
-    if (isDoubled) {
+    bool isDoubled = (c == '{' || c == '}') && i + 1 < pattern.size() && pattern[i + 1] == c;
+    if (isDoubled) {  // "{{" stands for a brace that is shown.
       out += c;
       ++i;
       continue;

@@ -70,8 +70,10 @@ struct Builder : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, Builder> {
   const char* counted = text.begin_;  // The lines are counted up to here.
   uint32_t line = 1;
   Json root;
-  std::vector<Json*> open;  // the arrays and objects that the reader is in
-  std::string key;          // of the next value in an object
+  // The arrays and objects that the reader is in. Each lies in the one before it, which gets no further values, and so
+  // doesn't move them, until the inner one is closed.
+  std::vector<Json*> open;
+  std::string key;  // of the next value in an object
 };
 
 void WriteString(std::string& out, std::string_view text) {

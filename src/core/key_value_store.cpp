@@ -25,9 +25,10 @@ struct Store {
     open = true;
     changed = false;
     std::error_code ignored;
+    if (!fs::exists(file, ignored)) return;  // Nothing has been saved yet, or the store has no file.
     std::ifstream in(file, std::ios::binary);
-    if (!in) return;
     try {
+      if (!in) throw JsonError(file.string() + " can't be read");
       if (fs::is_directory(file, ignored)) throw JsonError(file.string() + " is a folder");
       std::string text(std::istreambuf_iterator<char>(in), {});
       Json held = Json::Parse(text, file.string());

@@ -36,6 +36,7 @@ void LanguageManager::Init() {
   for (auto& [key, row] : CsvUtils::OpenCSV<Text>("AssetBundles/Config/text.csv", "key")) texts[key] = row;
   Dict = std::move(texts);
   sHasAllTexts = true;
+  // This comes last: when it fails, the new texts can be shown all the same.
   LanguageDict = CsvUtils::OpenCSV<Text>("AssetBundles/Config/language_list.csv", "language");
 }
 

@@ -54,7 +54,8 @@ void GiveToOtherThreads(Shelf& shelf, Block* pile) {
   std::lock_guard lock(sMutex);
   pile->nextPile = std::exchange(sPiles[&shelf - sShelves], pile);
 }
-// Sees to it that the blocks of the calling thread aren't lost when it ends.
+// Sees to it that the blocks of the calling thread aren't lost when it ends. Only its first call on a thread does
+// something: it makes `leave`, which is destroyed with the thread.
 void GiveAllWhenThreadEnds() {
   struct Leave {
     ~Leave() {
@@ -89,7 +90,7 @@ Block* NewPile(size_t size) {
   GiveAllWhenThreadEnds();
   size_t shelfIndex = &shelf - sShelves;
   shelf.first = std::exchange(shelf.spare, nullptr);
-  shelf.room = 0;  // The pile that it gets now counts as full.
+  shelf.room = 0;  // The pile that it gets now counts as full, also a smaller one that an ended thread has left.
   if (!shelf.first) {
     std::lock_guard lock(sMutex);
     shelf.first = sPiles[shelfIndex];

@@ -26,7 +26,7 @@ const ClassInfo* FindClassWithCode(const ClassInfo* info) {
 }
 
 void WriteMembers(WireWriter& out, const ClassInfo& info, const GSerializable* record) {
-  const_cast<GSerializable*>(record)->OnBeforeSerialize();
+  const_cast<GSerializable*>(record)->OnBeforeSerialize();  // It may still set members, as the time of sending.
   auto& members = info.WireMembers();
   out.ArrayHeader(members.size());
   for (auto *member = members.data(), *end = member + members.size(); member != end;) {
@@ -83,7 +83,8 @@ void WriteBody(WireWriter& out, const GSerializable* record) {
     LogUtils::Error("{} has no record type code and is left out", record->GetClass().name);
     return out.Code(0);
   }
-  // When another class has been registered with this code, nobody could read the record, and nothing is written.
+  // When another class has been registered with this code, the record would be read as one of that class. Nothing
+  // is written then, not even a code, and the message stays empty.
   if (ClassInfo::FindByTypeCode(info->typeCode) != info) return;
   out.Code(info->typeCode);
   WriteMembers(out, *info, record);
@@ -132,7 +133,7 @@ void ReadRecords(WireReader& in, const ClassInfo& declared, size_t count, size_t
   auto *keys = static_cast<std::byte*>(firstKey), *records = reinterpret_cast<std::byte*>(firstRecord);
   for (size_t offset = 0; offset < count * step; offset += step) {
     auto key = in.Int<int32_t>();
-    std::memcpy(keys + offset, &key, sizeof(key));
+    std::memcpy(keys + offset, &key, sizeof(key));  // not assigned, as the map's key may be an enumeration
     auto& record = *reinterpret_cast<AnyRef*>(records + offset);
     if (declared.polymorphic)
       ReadPolymorphic(in, declared, record);
@@ -254,7 +255,8 @@ void Codec<DateTime>::Write(WireWriter& out, DateTime value) {
     --seconds;
   }
   auto nanoseconds = static_cast<uint32_t>(rest * kTicksToNanoseconds);
-  if (seconds >> kSecondsBits != 0) {
+  bool needsLongForm = seconds < 0 || seconds >> kSecondsBits != 0;
+  if (needsLongForm) {
     out.Byte(WireForm::Extension8);
     out.Byte(kLongTimeSize);
     out.Byte(kTimeExtension);
@@ -271,8 +273,12 @@ void Codec<DateTime>::Write(WireWriter& out, DateTime value) {
 
 void Codec<DateTime>::Read(WireReader& in, DateTime& value) {
   uint8_t form = in.Byte();
-  bool isLong = form == WireForm::Extension8 && in.Byte() == kLongTimeSize;
-  if (form != WireForm::FixedExtension4 && form != WireForm::FixedExtension8 && !isLong) WireReader::ThrowBadCode(form);
+  if (form == WireForm::Extension8) {  // Only this form is followed by its size.
+    uint8_t size = in.Byte();
+    if (size != kLongTimeSize) WireReader::ThrowBadCode(form);
+  } else if (form != WireForm::FixedExtension4 && form != WireForm::FixedExtension8) {
+    WireReader::ThrowBadCode(form);
+  }
   uint8_t extension = in.Byte();
   if (extension != kTimeExtension)
     throw WireError("typeCode is invalid. typeCode:" + std::to_string(static_cast<int8_t>(extension)));
@@ -338,7 +344,7 @@ void Codec<Json>::Read(WireReader& in, Json& value) {
   } else if (form == WireForm::False || form == WireForm::True) {
     value = in.Bool();
   } else if (form == WireForm::Float32) {
-    in.Byte();
+    in.Byte();  // the form, which Float() doesn't expect
     value = static_cast<double>(in.Float());
   } else if (form == WireForm::Float64) {
     in.Byte();
@@ -360,7 +366,7 @@ void Codec<Json>::Read(WireReader& in, Json& value) {
       Read(in, item);
     }
     value = std::move(members);
-  } else {
+  } else {  // a whole number; Int throws for any other form
     value = in.Int<int64_t>();
   }
 }

@@ -15,7 +15,9 @@ char32_t TakeCharacter(std::string_view& text) {
   constexpr char32_t kLargest = 0x10ffff;
   auto byte = [&](size_t i) { return static_cast<unsigned char>(text[i]); };
   size_t size = CharacterSize(byte(0));
-  char32_t character = size > 1 ? byte(0) & 0x7fu >> size : byte(0);
+  // The first of several bytes begins with as many ones as there are bytes, and a zero. The rest belongs to the
+  // character.
+  char32_t character = size > 1 ? byte(0) & (0x7fu >> size) : byte(0);
   bool isValid = size <= text.size();
   for (size_t i = 1; isValid && i < size; ++i) {
     isValid = byte(i) >> 6 == 0b10;  // as all further bytes begin

@@ -8,7 +8,7 @@
 
 namespace {
 
-// Reads a list like "Icon, Level = boss_level": each member with the column behind it, or with an empty text.
+// Reads a list like "Icon, Level = boss_level": by each member the column behind its "=", or an empty text without one.
 std::map<std::string_view, std::string_view> ParseList(std::string_view text, std::span<const Member> members) {
   std::map<std::string_view, std::string_view> list;
   while (!text.empty()) {

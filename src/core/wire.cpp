@@ -58,7 +58,8 @@ WireReader::IntAndNext<T> WireReader::LongInt(const uint8_t* from, const uint8_t
   if (sizeof(T) >= 4 && end - from >= kLongestUsual) {
     if (*from == WireForm::Uint16) return {from + 3, static_cast<T>(Load<uint16_t>(from + 1))};
     if (*from == WireForm::Uint8) return {from + 2, static_cast<T>(from[1])};
-    bool fitsInt32 = from[1] <= 0x7f;  // The highest byte comes first.
+    // Of the larger ones AnyInt finds out whether they fit into a T. The highest byte comes first.
+    bool fitsInt32 = from[1] <= 0x7f;
     if (*from == WireForm::Uint32 && fitsInt32) return {from + 5, static_cast<T>(Load<uint32_t>(from + 1))};
   }
   return AnyInt<T>(from, end);
@@ -75,7 +76,8 @@ WireReader::IntAndNext<T> WireReader::AnyInt(const uint8_t* from, const uint8_t*
   // Reads a number that is sent as a `Sent`.
   auto read = [&]<class Sent>(Sent) -> IntAndNext<T> {
     if (sizeof(Sent) > sizeof(T) || (std::is_signed_v<Sent> && !isSigned)) ThrowBadCode(form);
-    if (std::is_same_v<Sent, uint8_t> && std::is_same_v<T, int8_t>) ThrowBadCode(form);  // From 128 on: none fits.
+    // Smaller numbers than 128 are sent without a form, so that none of these can fit into an int8_t.
+    if (std::is_same_v<Sent, uint8_t> && std::is_same_v<T, int8_t>) ThrowBadCode(form);
     auto value = static_cast<Sent>(in.Raw<std::make_unsigned_t<Sent>>());
     if (!std::in_range<T>(value)) throw WireError("the number is too large for its member");
     return {in.myNext, static_cast<T>(value)};
@@ -149,7 +151,7 @@ void WireReader::LongHeader(uint8_t shortForm, size_t& count) {
     count = Raw<uint16_t>();
   else if (form == form16 + 1)  // Array32 or Map32
     count = Raw<uint32_t>();
-  else if (form >= shortForm && form < shortForm + 16)  // holds the count itself
+  else if (form >= shortForm && form < shortForm + 16)  // It holds the count, for which Header has found too few bytes.
     count = form - size_t{shortForm};
   else
     ThrowBadCode(form);

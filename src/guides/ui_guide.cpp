@@ -20,6 +20,7 @@ void UIGuideManager::Created() {
   Table::OnResetGuide.Add(this, &UIGuideManager::Reset);
   Table::OnStartGuide.Add(this, &UIGuideManager::Play);
   Table::OnStartRepeatGuide.Add(this, &UIGuideManager::PlayRepeat);
+  // The guide doesn't come again. If it is on the screen now, it goes on to its end.
   Table::OnEndRepeatGuide.Add(this, [this](const Guide& ended) {
     auto guides = std::exchange(myRepeatGuideList, {});
     for (auto& guide : guides)
@@ -67,6 +68,7 @@ Routine UIGuideManager::WaitRunLobbyGuide() {
   RunDelayGuides(GuideScene::Lobby);
 }
 
+// For a guide that comes each time its screen does. Unlike one that comes once, it doesn't wait for windows to close.
 void UIGuideManager::PlayRepeat(const Guide& guide) {
   myRepeatGuideList.push_back(guide);
   // If its screen isn't there yet, RunRepeatGuides runs it when the screen comes.
@@ -118,7 +120,8 @@ void UIGuideManager::EachFrame() {
   UpdateGuideActive();
 }
 
-// Wakes the guides of the highest priority that is there. The others wait until these have gone.
+// Wakes the guides of the highest priority that is there. The others wait until these have gone, but one that is awake
+// already goes on beside them.
 void UIGuideManager::UpdateGuideActive() {
   int32_t highest = 0;
   auto guides = std::exchange(myGuideList, {});
@@ -193,7 +196,7 @@ Routine UIGuideBehaviour::DelayDo() {
 // alone.
 void UIGuideBehaviour::Cancel() {
   if (myRunning) return;
-  myRunning = true;
+  myRunning = true;  // Otherwise Close would do nothing.
   ++myRunCount;
   Close();
 }
@@ -285,7 +288,7 @@ class UIGuideSequenceBehaviour : public UIGuideBehaviour {
   void DoImpl() override;
   void Close() override;
   List<Weak<UIGuideBehaviour>> myBehaviourList;
-  int32_t myIndex = 0;
+  int32_t myIndex = 0;  // of the present step. It never goes back: done a second time, the sequence closes at once.
 };
 REGISTER_COMPONENT(UIGuideSequenceBehaviour)
 
@@ -372,7 +375,8 @@ void UIGuideHighlightBehaviour::DoImpl() {
     closeAt(other->OnClick);
 }
 
-// Hides the pointer while another window covers the one in which the control lies.
+// Hides the pointer while another window covers the one in which the control lies. For a control that lies in no window
+// both sides are null as long as none is open.
 void UIGuideHighlightBehaviour::ShowIfOnTop() {
   if (myEffect) myEffect->SetActive(WindowManager::Instance()->GetTopPage() == myParentWnd.get());
 }
@@ -425,6 +429,7 @@ void UIGuideWindowBehaviour::Close() {
   UIGuideBehaviour::Close();
 }
 
+// Lasts as long as the dialog that it opens. If the guide ends before, the player can still read the dialog to its end.
 class UIGuideDialogBehaviour : public UIGuideBehaviour {
  public:
   COMPONENT(UIGuideDialogBehaviour, UIGuideBehaviour, myDialogId)

@@ -32,14 +32,15 @@ void CompetitionManager::Init() {
 
 Ptr<const CompetitionInfo> CompetitionManager::GetInfo(int32_t id) { return InfoDict.Find(id); }
 
-// Each time the tournament is held, it is the next game's turn.
+// The games take turns: `index` is how often the tournament was held before.
 int32_t CompetitionInfo::GetGameId(int32_t index) const { return GameIds[index % std::max(GameIds.Count(), 1)]; }
 
 // The name of a stage in the table of rewards. Level 0 is the last group, whose winner is the champion; the groups that
 // lead to it have higher levels.
 static std::string_view StageOf(int32_t groupLevelCount, int32_t groupLevel) {
-  if (groupLevel == 1 && groupLevelCount == 3) return "group1";
-  return groupLevel == 1 || groupLevel == 2 ? "group2" : "group0";
+  // Only a tournament of three levels has a stage between its first groups and the last one.
+  if (groupLevel == 1) return groupLevelCount == 3 ? "group1" : "group2";
+  return groupLevel == 2 ? "group2" : "group0";
 }
 
 // `nodeLevel` tells how far the team has come in its group: 0 is the winner, 1 the second, 2 the last four, and so on.
@@ -121,7 +122,7 @@ void CompetitionStateManager::UpdateAllState() {
   myPlayerId = playerId;
   myIsWithdrawing = false;
 
-  PlayerStatus = PlayerCompetitionStatus::None;
+  PlayerStatus = PlayerCompetitionStatus::None;  // The bar at the top follows with the server's answer.
   EnterGameTime = CompetitionId = CompetitionTeamId = 0;
   GroupBriefLists = Absent;
   CompetitionStatusDict.clear();
@@ -141,9 +142,10 @@ void CompetitionStateManager::CatchUp() {
   if (!windows || World::SceneName() != MySceneManager::Instance()->LobbyScene()) return;
   PopResult();
   // An open bracket marks the player's own team, and its title names the group. Both were forgotten with his old
-  // record.
+  // record. The request itself keeps them when the answer comes.
   if (PlayerStatus == PlayerCompetitionStatus::Started)
     Query::QueryCompetitionSubIndex(/*compId=*/0, /*subComId=*/0, /*includeHierarchy=*/true, [](auto&, int32_t) {});
+  // An open window of a vote closes if that is over by now.
   if (PlayerStatus == PlayerCompetitionStatus::Started || windows->IsWindowPopup(W::COMPETITION_EXITVOTE_PANEL))
     OperPlayerCompetitionGiveup::Query(/*groupLevel=*/0, /*groupIndex=*/0, {this, ShowVote});
 }
@@ -183,6 +185,7 @@ void CompetitionStateManager::OpenOwnGroup(bool withHierarchy, Callback<void(int
 // The player comes into the lobby: he goes on where his tournament stands.
 void CompetitionStateManager::MyEventManager_OnLobbyUIInited() {
   Query::QueryCompetitionStatusAll();
+  // Each lobby has a TeamManager of its own.
   TeamManager::Instance()->OnBeforeKicked.Add(this, &CompetitionStateManager::Instance_OnBeforeKicked);
   if (PlayerStatus == PlayerCompetitionStatus::Started) {
     // The result shall lie above the window of the group, so it waits for that one, also if that fails.
@@ -196,7 +199,7 @@ void CompetitionStateManager::MyEventManager_OnLobbyUIInited() {
 
 // The tournament for which the player has signed up begins. `suc` is false if his team can't take part.
 void CompetitionStateManager::CompetitionStart(bool suc) {
-  auto windows = WindowManager::Instance();
+  auto windows = WindowManager::Instance();  // It ends with the scene.
   bool wasPreparing = windows && windows->IsWindowPopup(W::COMPETITION_PREPARE_PANEL);
   if (wasPreparing) windows->Close("TeamFriendsPanel");  // Nobody can be invited any more.
   Query::QueryPlayerStatus();
@@ -207,12 +210,14 @@ void CompetitionStateManager::CompetitionStart(bool suc) {
   auto answered = [this, windows, wasPreparing](const Ref<CompetitionIndexResponse>& rep, int32_t errCode) {
     if (errCode != 0) return;
     SetPlayerStatus(PlayerCompetitionStatus::Started, CompetitionId);
-    if (wasPreparing && windows) {
+    bool isSameScene = bool(windows);
+    if (wasPreparing && isSameScene) {
       windows->Close(W::COMPETITION_PREPARE_PANEL);
       ShowOwnGroup(*rep);
-    } else if (auto present = WindowManager::Instance()) {  // The scene may be another one by now.
-      present->Close(W::COMPETITION_PREPARE_PANEL);         // Another page may cover it.
-      present->Popup(W::COMPETITION_START_DIALOG);
+    } else if (auto windowsNow = WindowManager::Instance()) {
+      // The player is busy elsewhere, so he is asked whether he comes.
+      windowsNow->Close(W::COMPETITION_PREPARE_PANEL);  // Another page may cover it.
+      windowsNow->Popup(W::COMPETITION_START_DIALOG);
     }
     // The result of a game may have come before this reply, and still waits to be shown. If it has ended the tournament
     // for the team, the player must be told. Otherwise it is dropped: the tournament goes on, as the new window tells.
@@ -247,7 +252,8 @@ void CompetitionStateManager::PopResult() {
     WindowManager::Instance()->Close(over);
 }
 
-// Signing up has put the player into a team, by which the server knows that he takes part.
+// Signing up has put the player into a team, by which the server knows that he takes part. It never refuses to let him
+// leave. If the link is lost before its answer, UpdateAllState ends the withdrawal.
 void CompetitionStateManager::Withdraw() {
   myIsWithdrawing = true;
   OperPlayerTeamLeave::DoOperation([] { Competition().myIsWithdrawing = false; });
@@ -282,6 +288,7 @@ void CompetitionStateManager::OnGameComplete(int32_t) {
 
 void OperPlayerCompetitionSignUp::DoOperation(int32_t competitionId, int32_t competitionIndex, bool needConfirm,
                                               Callback<void()> callback) {
+  // `competitionIndex` isn't sent: the tournament's id is enough.
   // With `needConfirm` the server warns a minor whose play time may end before the tournament does. He reads how many
   // minutes he has left, and is asked whether he signs up all the same.
   auto refused = [=](const Ref<ResponseData>& rep, int32_t errCode) {

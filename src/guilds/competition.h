@@ -85,7 +85,8 @@ class CompetitionStateManager : public MonoSingleton<CompetitionStateManager> {
   // put out of it, stays signed up alone.
   void Withdraw();
   void PopResult();
-  // Asks where the player's team plays now, and shows that group.
+  // Asks where the player's team plays now, and shows that group. `withHierarchy` also fetches the tree of all groups,
+  // unless it is known; without it the group's title may be shorter.
   static void OpenOwnGroup(bool withHierarchy, Callback<void(int32_t errCode)> onError, Callback<void()> then = {});
 
   void Started() override;
@@ -122,6 +123,7 @@ struct OperPlayerCompetitionGiveup {
   static void Query(int32_t groupLevel, int32_t groupIndex, VoteCallback callback = {});  // gives null without a vote
 };
 
+// `compId` is the tournament's id. `subComId` names a part of it, but is always 0: the client knows no such parts.
 struct OperPlayerCompetitionQuery {
   static void QueryPlayerStatus(Callback<void(const CompetitionPlayerStatusResponse&)> callback = {});
   static void QueryCompetitionStatus(int32_t competitionId,

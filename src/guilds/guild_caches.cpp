@@ -14,7 +14,8 @@ void GuildInfoManager::GetInfo(int32_t guildId, GuildCallback callback) {
 
 void GuildMemberInfoManager::Created() { SetInstance(); }
 
-// These two ask the server only for the players of whom nothing new enough is known.
+// GetMemberInfos and GetMemberStatus ask the server only for the players of whom nothing new enough is known. Those
+// whom it doesn't know are missing in what the callback gets.
 void GuildMemberInfoManager::GetMemberInfos(const List<int32_t>& playerIds, Callback<void(const Infos&)> callback) {
   auto fetched = [this, playerIds, callback](const Infos& infos) {
     for (auto& info : infos) {
@@ -33,7 +34,7 @@ void GuildMemberInfoManager::GetMemberInfos(const List<int32_t>& playerIds, Call
 void GuildMemberInfoManager::GetMemberStatus(const List<int32_t>& playerIds, Callback<void(const Statuses&)> callback) {
   auto fetched = [this, playerIds, callback](const PlayerInfoGetStatusResponse& rep) {
     for (auto& [id, status] : rep.StatusDict) {
-      if (auto info = MemberInfoCache.Get(id)) info->Status = status;
+      if (auto info = MemberInfoCache.Get(id)) info->Status = status;  // A player's card has a status as well.
       MemberStatusCache.Put(id, status);
     }
     callback(GetStatus(playerIds));

@@ -23,27 +23,28 @@ static Ref<Guild> SetOwnGuild(const SeriResponse& rep) {
   return guild;
 }
 
-// What a new guild and a changed one have in common.
+// Begins the request that founds a guild, or the one that changes it, with the settings that both have.
 template <class Request>
-static Ref<Request> Settings(const Text& icon, const Text& notice, GuildJoinLimitType limit, bool challenges,
-                             bool invites) {
+static Ref<Request> MakeSettingsRequest(const Text& icon, const Text& notice, GuildJoinLimitType joinLimitType,
+                                        bool allowChallenge, bool allowMemberInvite) {
   auto request = New<Request>();
   request->GuildIcon = icon;
   request->GuildNotice = notice;
-  request->JoinLimitType = static_cast<int32_t>(limit);
-  request->AllowChallenge = challenges;
-  request->AllowMemberInvite = invites;
+  request->JoinLimitType = static_cast<int32_t>(joinLimitType);
+  request->AllowChallenge = allowChallenge;
+  request->AllowMemberInvite = allowMemberInvite;
   return request;
 }
 
 void OperPlayerCreateGuild::DoOperation(const Text& name, const Text& icon, const Text& notice,
                                         GuildJoinLimitType joinLimitType, bool allowChallenge, bool allowMemberInvite,
                                         GuildCallback callback) {
-  auto request = Settings<GuildCreateRequest>(icon, notice, joinLimitType, allowChallenge, allowMemberInvite);
+  auto request =
+      MakeSettingsRequest<GuildCreateRequest>(icon, notice, joinLimitType, allowChallenge, allowMemberInvite);
   request->GuildName = name;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CREATE_GUILD, request, ShowError, [=](const SeriResponse& rep) {
     auto guild = SetOwnGuild(rep);
-    // The server has taken the price already. The client's record follows.
+    // The server has taken the price already. Here it is taken from the client's own record.
     Me().CostPlayerItem({{PlayerItemType::Money, kCost}}, DCSourceOperate::CreateGuildCost);
     callback(guild);
   });
@@ -51,7 +52,8 @@ void OperPlayerCreateGuild::DoOperation(const Text& name, const Text& icon, cons
 
 void OperPlayerModiferGuild::DoOperation(const Text& icon, const Text& notice, GuildJoinLimitType joinLimitType,
                                          bool allowChallenge, bool allowMemberInvite, Callback<void()> callback) {
-  auto request = Settings<GuildModiferRequest>(icon, notice, joinLimitType, allowChallenge, allowMemberInvite);
+  auto request =
+      MakeSettingsRequest<GuildModiferRequest>(icon, notice, joinLimitType, allowChallenge, allowMemberInvite);
   GameNetUtils::PlayerRPC(ReqType::PLAYER_MODIFER_GUILD, request, ShowError, callback);
 }
 

@@ -52,18 +52,20 @@ void ExtraAnimationManager::AnimationStateExit(MyCharacter& character) {
   character.myActionAgent->OnActionStart.Remove(this, &ExtraAnimationManager::DancerActs);
 }
 
-// A character in an emote begins an action. What would end a dance ends the emote, such as a strike or a blow. A walk
-// leaves it by the animator's own way.
+// A character in an emote begins an action. What would end a dance ends the emote, such as a strike or a blow. Walking
+// ends it, too, but the animator does that by itself: its states for emotes lead over to those for walking.
 void ExtraAnimationManager::DancerActs(Node* dancer, BaseAction& action) {
   using enum MyActionType;
   auto type = action.myType();
   bool isWalk = type == Move || type == NavMove || type == Slide || type == Turn;
-  if (isWalk || StateMutexManager::GetBehaviour(Dance, type) != ActionBehaviour::Immediate) return;
+  bool endsDance = StateMutexManager::GetBehaviour(/*running=*/Dance, type) == ActionBehaviour::Immediate;
+  if (isWalk || !endsDance) return;
   auto& character = *dancer->Get<MyCharacter>();
   auto animator = character.myAnimationController->myAnimator;
-  Text next = animator->NextState().name;
-  // Another body may have taken the place of the one that danced, which then never comes to the emote's end.
+  Text next = animator->NextState().name;  // empty unless the animator is changing to another state
   bool dances = animator->CurrentState().name.starts_with(kParam) || next.starts_with(kParam);
+  // The hero may have got another body since, with an animator of its own. The old one can't tell the emote's end any
+  // more, so we do what it would have led to.
   if (!dances) return AnimationStateExit(character);
   bool hasOwnAnimation = !next.empty() && !next.starts_with(kParam);  // The action shows it already, as a roll does.
   if (!hasOwnAnimation) DoEndAnimation(character);

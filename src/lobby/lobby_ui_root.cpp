@@ -47,7 +47,8 @@ REGISTER_COMPONENT(LobbyUIBase)
 REGISTER_COMPONENT(PrepareRootUI)
 REGISTER_COMPONENT(MainCameraUIRoot)
 
-// Whether the player comes straight from the login, and not from a match.
+// Whether the player comes straight from the login. MySceneManager::IsJustLogin is also true if he has played a match
+// between his login and this lobby.
 static bool IsFirstVisit() {
   auto scenes = MySceneManager::Instance();
   return scenes && scenes->PreviousScene() == scenes->LoginScene();
@@ -78,6 +79,15 @@ void LobbyUIRoot::Destroyed() {
 
 // ---- coming in
 
+// Once, after a match in which he was the best, the player is asked to rate the game.
+static void AskForReviewOnce(LobbyUIRoot& root) {
+  constexpr int32_t kToAsk = 1;  // set at the end of that match
+  constexpr int32_t kAsked = 2;
+  if (KeyValueStore::GetInt(Const::REVIEW_STATE) != kToAsk) return;
+  KeyValueStore::SetInt(Const::REVIEW_STATE, kAsked);
+  root.TryPopupReviewPanel();
+}
+
 // Each step stands in a Guard: if one throws, the player still gets the others.
 void LobbyUIRoot::Init() {
   if (!CheckServerVersion()) return;
@@ -91,20 +101,16 @@ void LobbyUIRoot::Init() {
   MyEventManager::OnTaskUpdate.Add(this, &LobbyUIRoot::TryCommitTitleTask);
   OnRootUIReady.Add(this, &LobbyUIRoot::TryPopActivityPanel);
   OnRootUIReady.Add(this, &LobbyUIRoot::TellLostCredit);
+
   Guard([&] { PlayEntry(); });
   Guard([&] { TryUpdateSeason(); });
   Guard([&] { AwaitNextSeason(); });
   myStarted = true;
   OnStarted();
   Guard([] { MyEventManager::OnLobbyUIInited(); });
+
   Guard([&] { TryPopQuastionnairePannel(); });
-  // Once, after a match in which he was the best, the player is asked to rate the game.
-  constexpr int32_t kToAsk = 1;  // set at the end of that match
-  constexpr int32_t kAsked = 2;
-  if (KeyValueStore::GetInt(Const::REVIEW_STATE) == kToAsk) {
-    KeyValueStore::SetInt(Const::REVIEW_STATE, kAsked);
-    Guard([&] { TryPopupReviewPanel(); });
-  }
+  Guard([&] { AskForReviewOnce(*this); });
   if (!player.UnlockBlackMarket) MyEventManager::OnUnlockBlackMarket.Add(this, &LobbyUIRoot::UnlockBlackMarketHandler);
   Guard([] { FriendsManager::Instance()->RefreshFriendsStates(); });
   Guard([&] { TryPopupFootballShare(); });
@@ -117,29 +123,33 @@ void LobbyUIRoot::HandlePlayerUpdate() {
   });
 }
 
+// Once a session the player joins the chat of his guild.
+static void JoinGuildChat() {
+  auto& me = *MeManager::Instance();
+  int32_t guildId = NetHooks::GuildId(me.Guild());
+  if (guildId < 1 || me.GuildChannelSubscribed) return;
+  me.GuildChannelSubscribed = true;
+  NetHooks::SubscribeGuild(guildId, /*subscribe=*/true);
+}
+
 void LobbyUIRoot::FollowMatchAndTeam() {
   auto& me = *MeManager::Instance();
   MyEventManager::OnEnterGameFailed.Add(this, &LobbyUIRoot::MyEventManager_OnEnterGameFailure);
   ConnectManager::Instance()->OnAnyConnectGameFailed.Add(this, &LobbyUIRoot::ConnectManager_OnAnyConnectGameFailed);
   TeamManager::Instance()->OnTeamCreate.Add(this, &LobbyUIRoot::HandleOnTeamCreate);
   // The player has a match to go back to. The server tells that after the login, before or after this moment.
-  bool isGoingBack = me.ReEnterGameClassId >= 1;
-  if (isGoingBack)
+  bool canGoBack = me.ReEnterGameClassId >= 1;
+  if (canGoBack)
     MyEventManager_OnReEnterGame(me.ReEnterGameClassId);
   else
     MyEventManager::OnReEnterGame.Add(this, &LobbyUIRoot::MyEventManager_OnReEnterGame);
   // The link was lost during a match, and the server names none to go back to: it has ended meanwhile.
   bool hasLostMatch = std::exchange(MySceneManager::Instance()->myHasLostMatch, false);
-  if (hasLostMatch && me.ReEnterGameClassId == 0) MyEventManager_OnEnterGameFailure();
+  if (hasLostMatch && !canGoBack) MyEventManager_OnEnterGameFailure();
   // Somebody who is on his way back would see his team for a moment only. LobbyManager shows it if he can't go back.
-  if (me.Team && !isGoingBack) HandleOnTeamCreate();
+  if (me.Team && !canGoBack) HandleOnTeamCreate();
   LobbyManager::ShowUnseenFailure();
-  // Once a session the player joins the chat of his guild.
-  int32_t guildId = NetHooks::GuildId(me.Guild());
-  if (guildId > 0 && !me.GuildChannelSubscribed) {
-    me.GuildChannelSubscribed = true;
-    NetHooks::SubscribeGuild(guildId, /*subscribe=*/true);
-  }
+  JoinGuildChat();
   ShareManager::Instance();  // The first call makes it. From then on it offers to share new heroes.
   bool comesFromWatching = std::exchange(NextOpenObserveHallPanel, false);
   if (comesFromWatching && !MySceneManager::Instance()->IsJustLogin()) ObserveHallPanel::OpenLastPanel();
@@ -325,8 +335,8 @@ void LobbyUIRoot::PopupOpenChestResultInQueue(const ChestOpenInfo& info) {
   CheckPopupNextReward();
 }
 
-// Whether the window is open and no fullscreen one lies over it. In the moment in which that one closes, IsWindowPopup
-// still says no; the next reward would then cover the present one.
+// Whether the window is open and no fullscreen one lies over it. IsWindowPopup can't tell that here: this is asked
+// while a fullscreen window closes, and what that one has hidden is still switched off then.
 static bool IsUncovered(std::string_view name) {
   for (auto& window : std::views::reverse(WindowManager::Instance()->myWindowList)) {
     if (!window) continue;
@@ -344,22 +354,31 @@ void LobbyUIRoot::CloseAllWindows() {
   if (lobby) lobby->myIsClosingAll = false;
 }
 
+// The window of a new title would cover those that tell what a match has brought: the result of a boss fight, a new
+// rank, and the poster of a football match. So titles wait until these are closed.
+static bool MustTitlesWait() {
+  using W = WindowName;
+  auto& windows = *WindowManager::Instance();
+  if (windows.FindOpen(W::BOSS_CHALLENGE_COMPLETE_PANEL)) return true;
+  // The other two come through the queue of windows, and titles wait for them there, too. But while a fullscreen window
+  // is open, the queue stands still, which can last long in a team's room. Titles don't wait for the queue then.
+  bool isQueueHeld = windows.HasFullscreenWindow();
+  for (auto window : {W::RANK_CHANGE_PANEL, W::SHARE_FOOTBALL_PANEL})
+    if (windows.FindOpen(window) || (windows.IsInQueue(window) && !isQueueHeld)) return true;
+  return false;
+}
+
 // False if no reward waits, or if the window of the last one is still open.
 bool LobbyUIRoot::CheckPopupNextReward() {
   using W = WindowName;
   if (myIsClosingAll) return false;
-  auto& windows = *WindowManager::Instance();
   for (auto window :
        {W::MULTIPLE_COLLECTION_REWARD_DIALOG, W::COLLECTION_REWARD_DIALOG, W::CHEST_REWARD_DIALOG,
         W::CHEST_REWARD_PANEL, W::CHEST_MULTI_REWARD_PANEL, W::MUCH_COLLECTION_REWARD_DIALOG, W::TITLE_REWARD_DIALOG})
     if (IsUncovered(window)) return false;
 
-  // The window of a new title would cover the two below, so titles wait until both are closed. But while a fullscreen
-  // window is open, the queue stands still, which can last long in a team's room. Titles don't wait for the queue then.
-  bool titlesWait = windows.FindOpen(W::BOSS_CHALLENGE_COMPLETE_PANEL);
-  bool isQueueHeld = windows.HasFullscreenWindow();
-  for (auto window : {W::RANK_CHANGE_PANEL, W::SHARE_FOOTBALL_PANEL})
-    if (windows.FindOpen(window) || (windows.IsInQueue(window) && !isQueueHeld)) titlesWait = true;
+  // No list is empty, and a title is alone in its list.
+  bool titlesWait = MustTitlesWait();
   auto next = std::ranges::find_if(
       myRewardList, [&](auto& rewards) { return !titlesWait || KindOf(*rewards[0]) != CollectionType::Title; });
   if (next != myRewardList.end()) {
@@ -385,14 +404,16 @@ static T& OpenRewardWindow(std::string_view name = T::DescribedName) {
 
 void LobbyUIRoot::PopupCollectionRewardDialog(const Rewards& rewardList) {
   constexpr size_t kMostInOneRow = 12;
-  if (rewardList.size() > kMostInOneRow)
-    OpenRewardWindow<MuchCollectionRewardDialog>().Init(rewardList);
-  else if (rewardList.size() != 1)
-    OpenRewardWindow<CollectionRewardDialog>(WindowName::MULTIPLE_COLLECTION_REWARD_DIALOG).Init(rewardList);
-  else if (KindOf(*rewardList[0]) == CollectionType::Title)
-    OpenRewardWindow<TitleRewardDialog>().Init(rewardList[0]->Id);
-  else if (KindOf(*rewardList[0]) == CollectionType::Chest)
-    OpenRewardWindow<ChestRewardDialog>().Init(rewardList[0]->Id, rewardList[0]->Amount);
+  if (rewardList.size() > kMostInOneRow) return OpenRewardWindow<MuchCollectionRewardDialog>().Init(rewardList);
+  if (rewardList.size() != 1)
+    return OpenRewardWindow<CollectionRewardDialog>(WindowName::MULTIPLE_COLLECTION_REWARD_DIALOG).Init(rewardList);
+
+  // For a single reward its kind decides.
+  auto& reward = *rewardList[0];
+  if (KindOf(reward) == CollectionType::Title)
+    OpenRewardWindow<TitleRewardDialog>().Init(reward.Id);
+  else if (KindOf(reward) == CollectionType::Chest)
+    OpenRewardWindow<ChestRewardDialog>().Init(reward.Id, reward.Amount);
   else
     OpenRewardWindow<CollectionRewardDialog>().Init(rewardList);
 }
@@ -419,7 +440,7 @@ void LobbyUIRoot::TryCommitTitleTask() {
 // runs again when the camera has come back from the robot.
 bool LobbyUIRoot::DelayUntilNamed(void (LobbyUIRoot::*step)()) {
   auto& player = MeManager::MainPlayer();
-  if (!player) return true;
+  if (!player) return true;  // Nobody is logged in: the step is left out.
   auto& cameraIsBack = LobbyCameraController::Instance()->OnRestoreEnd;
   if (player->Name.empty())
     cameraIsBack.Add(this, step);
@@ -430,7 +451,8 @@ bool LobbyUIRoot::DelayUntilNamed(void (LobbyUIRoot::*step)()) {
 
 void LobbyUIRoot::TryUpdateSeason() {
   if (DelayUntilNamed(&LobbyUIRoot::TryUpdateSeason) || !WindowManager::Instance()->myWindowList.empty()) return;
-  // Each request blocks the screen for a moment: after the first of a visit, only when the table tells of a new season.
+  // Each request blocks the screen for a moment. So the client asks once a visit, and again only when the player's
+  // season is over by its own table.
   int32_t season = Me().Season;
   bool isOver = SeasonManager::CalcSeason(TimeManager::GetDateTime(), season).Id != season;
   if (myAsksForSeason || (myHasAskedForSeason && !isOver)) return;
@@ -438,7 +460,8 @@ void LobbyUIRoot::TryUpdateSeason() {
   auto answered = [this](const Ref<PlayerSeasonUpdateResponse>& rep, int32_t, int32_t preRank, int32_t preScore) {
     myAsksForSeason = false;
     AwaitNextSeason();
-    if (rep) WindowManager::Open<NewSeasonParentPanel>()->Init(rep->RewardList, preRank, preScore);
+    if (rep)  // null if the player's season goes on, or the request has failed
+      WindowManager::Open<NewSeasonParentPanel>()->Init(rep->RewardList, preRank, preScore);
   };
   OperPlayerUpdateSeason::DoOperation({this, answered});
 }
@@ -482,8 +505,8 @@ void LobbyUIRoot::TryPopupLastLongReturnAward() {
   };
   auto open = [=, this] {
     if (gift->RewardDataList.empty()) return EndLastLongReturn();
-    OperPlayerOpenChest::DoOperation(gift->RewardDataList[0]->Id, OperPlayerOpenChest::kNotFromShop, {this, opened},
-                                     {this, opened});
+    OperPlayerOpenChest::DoOperation(gift->RewardDataList[0]->Id, OperPlayerOpenChest::kNotFromShop,
+                                     /*callback=*/{this, opened}, /*errCallback=*/{this, opened});
   };
   DateTime away{gift->TimeSpanTicks};  // not a date, but how long he was away
   CelebrationReturnGiftPanel::Popup(LanguageManager::GetText("last_long_return_award", away.TotalDays(), away.Hour()),
@@ -509,7 +532,8 @@ void LobbyUIRoot::Instance_OnFunctionOpen(const LimitFunction& function) {
       window = WindowName::OPEN_ROLL_PANEL;
       break;
     case FunctionType::Game: {
-      auto info = GameManager::GetGameInfo(function.Index);
+      auto info = GameManager::GetGameInfo(/*classId=*/function.Index);
+      // The lists of modes don't offer such a game, so there is nothing to tell.
       if (!info || !info->NormalGame) return FunctionOpenManager::NotifyLobbyFunctionOpenEnd(function);
       window = WindowName::OPEN_GAME_PANEL;
       break;

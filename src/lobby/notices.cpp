@@ -47,7 +47,7 @@ PLAYER_PUSH(NOTICE_REMOVE, MsgNoticeRemove)
 
 void NoticeManager::Created() {
   SetInstance();
-  MyEventManager::OnPlayerConnect.Add(this, [this](bool) {
+  MyEventManager::OnPlayerConnect.Add(this, [this](bool /*enterLobby*/) {
     Clear();
     GetRemoteList();
   });
@@ -81,7 +81,7 @@ void NoticeManager::Init(const List<Ref<Notice>>& delayList) {
 
 // Depending on its type, a notice is kept to be read in the lobby, or scrolls across the screen at once or at its time.
 void NoticeManager::AddNotice(const Ref<Notice>& notice) {
-  if (myDelayCorotine.contains(notice->Id)) return;
+  if (myDelayCorotine.contains(notice->Id)) return;  // It scrolls already, or was removed while it did.
   if (notice->NoticeType == NoticeType::Lobby) myLobbyNotice.push_back(notice);
   if (notice->NoticeType == NoticeType::Immediately || notice->NoticeType == NoticeType::Delay) {
     RoutineSlot slot;
@@ -109,7 +109,7 @@ void NoticeManager::TryShowNotice(const Ref<Notice>& notice) {
   // "text#channel,channel" is only for the players of these channels.
   if (auto parts = StringUtil::ExplodeString(notice->Content, "#"); parts.size() == 2) {
     if (!Contains(StringUtil::ExplodeString(parts[1], ","))) return;
-    notice->Content = parts[0];
+    notice->Content = parts[0];  // what the player reads
   }
   // A delayed notice is shown again and again. While it still waits for its turn it doesn't queue a second time, as the
   // queue would grow without end. The few showings of an immediate one all count.
@@ -175,7 +175,7 @@ Routine NoticeUI::DisplayNotice() {
     queue.pop_front();
     auto& text = *myNoticeText->node->rect;
     float distance = myMask->rect->Width() + UGUIText::GetSize(*myNoticeText, myNoticeText->text, /*spaceWidth=*/10).x;
-    // The text glides to the left from the place that the template gives it.
+    // The text glides to the left. At position 0 it is where the template has it, outside of the strip.
     auto move = [&](float part) { text.SetPosition({-distance * part, text.Position().y}); };
     co_await Tween::ZeroToOne(distance / myDisplaySpeed, Easing::OutExpo, move);
   }

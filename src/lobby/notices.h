@@ -22,6 +22,8 @@ class NoticeManager : public SceneInstance<NoticeManager> {
   Event<> OnCancelNoticeNewFlag;
 
   void GetRemoteList();
+  // Takes the server's list, without notices whose time is over or hasn't begun. Only a push can add one ahead of its
+  // time.
   void Init(const List<Ref<Notice>>& delayList);
   void AddNotice(const Ref<Notice>& notice);
   void RemoveNotice(int32_t id);  // A scrolling one stays barred: until the next connect, its id isn't accepted again.
@@ -37,7 +39,7 @@ class NoticeManager : public SceneInstance<NoticeManager> {
 
  private:
   static bool IsDelayNoticeAvailable(const Notice& notice);
-  static bool Contains(const List<Text>& channels);
+  static bool Contains(const List<Text>& channels);  // whether the channel of this client is among them
   Routine Show(Ref<Notice> notice);
   void TryShowNotice(const Ref<Notice>& notice);
   List<Ref<Notice>> myLobbyNotice;

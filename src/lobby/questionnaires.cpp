@@ -12,6 +12,7 @@ class OptionItem : public Component {
   Weak<Toggle> myToggle;
   void Init(const Ref<Option>& option);
   bool IsSelect() const { return myToggle->IsOn(); }
+  bool HasInput() const { return bool(myInput); }  // The player can add some words to this option.
   int32_t OptionId() const { return myOption->OptionId; }
   Text GetAnswer() const { return myInput ? myInput->GetText() : Text(); }  // absent for an option without a field
   COMPONENT(OptionItem, Component, myToggle, myText, Optional, myInput)
@@ -60,6 +61,8 @@ Ref<Questionnaire> FindOpenQuestionnaire(const Player& player) {
 void OperPlayerGetAllQuestionnaire::DoOperation(Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_ALL_QUESTIONNAIRE, {}, ShowError,
                           [=](const PlayerGetAllQuestionnaireResponse& rep) {
+                            // Made of the items, the list is there even if the server's is absent. An absent one
+                            // would be fetched again.
                             auto& all = rep.QuestionnaireInfos;
                             Me().AllQuestionnaires = {all.begin(), all.end()};
                             callback();
@@ -114,7 +117,6 @@ void QuestionnairePanel::Init(const Ref<Questionnaire>& info) {
 }
 
 void QuestionnairePanel::ShowNextQuestion() {
-  constexpr size_t kMostInOneColumn = 8;
   for (auto& item : std::exchange(myOptions, {})) {
     item->myToggle->SetGroup(nullptr);  // Destroy takes effect after the frame. Until then it would count in the group.
     item->node->Destroy();
@@ -123,26 +125,33 @@ void QuestionnairePanel::ShowNextQuestion() {
   myQuestion = myInfo->Questions[myIndex];
   ++myIndex;
   myBtnText->text = LanguageManager::GetText(myIndex == myInfo->Questions.Count() ? "确定" : "下一题");
+  myQuestionText->text =
+      Format("{0}/{1}.{2}", myIndex, myInfo->Questions.Count(), LanguageManager::TextOrItself(myQuestion->Title));
+
+  // The player either writes an answer or chooses among options.
+  bool isWritten = myQuestion->QuestionType == QuestionType::Input;
+  myInput->SetText("");
+  Parts::Show(myInput, isWritten);
+  Parts::Show(myToggleGroup, !isWritten);
+  if (!isWritten) ShowOptions();
+}
+
+void QuestionnairePanel::ShowOptions() {
+  constexpr size_t kMostInOneColumn = 8;
   int32_t columns = myQuestion->Options.size() <= kMostInOneColumn ? 1 : 2;
   myGrid->constraintCount = columns;
   myGrid->cellSize.x =
       (myLineWidth - static_cast<float>(columns - 1) * myGrid->spacing.x) / static_cast<float>(columns);
-  myQuestionText->text =
-      Format("{0}/{1}.{2}", myIndex, myInfo->Questions.Count(), LanguageManager::TextOrItself(myQuestion->Title));
-  auto type = myQuestion->QuestionType;
-  myInput->SetText("");
-  Parts::Show(myInput, type == QuestionType::Input);
-  Parts::Show(myToggleGroup, type != QuestionType::Input);
-  if (type == QuestionType::Input) return;
 
+  auto type = myQuestion->QuestionType;
+  bool isSingleChoice = type == QuestionType::SingleSelect || type == QuestionType::SingleSelectWithInput;
   for (auto& option : myQuestion->Options) {
     Node& shape = option->OptionType == OptionType::Input ? *myInputOptionTemplate : *mySelectOptionTemplate;
     auto item = shape.Copy(shape.Parent())->Get<OptionItem>();
     item->node->name = Format("Option{0}", option->OptionId);
     item->node->SetActive(true);
     item->Init(option);
-    if (type == QuestionType::SingleSelect || type == QuestionType::SingleSelectWithInput)
-      item->myToggle->SetGroup(myToggleGroup.get());
+    if (isSingleChoice) item->myToggle->SetGroup(myToggleGroup.get());
     item->OnSelect.Add(this, &QuestionnairePanel::OnSelectItem);
     myOptions.push_back(item);
   }
@@ -160,11 +169,10 @@ Ref<Answer> QuestionnairePanel::ReadAnswer() const {
   answer->QuestionId = myQuestion->QuestionId;
   answer->SelectOptions = Empty;
   answer->OtherAnswer = std::string(myInput->GetText());
-  // The options without a field of their own come first, whatever their order on the screen.
+  // The servers get the options without a field of their own first, whatever their order on the screen.
   for (bool withInput : {false, true}) {
     for (auto& item : myOptions) {
-      bool hasInput = bool(item->node->GetBelow<InputField>(/*includeInactive=*/true));
-      if (hasInput != withInput) continue;
+      if (item->HasInput() != withInput) continue;
       if (item->IsSelect()) answer->SelectOptions.push_back(item->OptionId());
       if (!item->GetAnswer().empty()) answer->OtherAnswer = item->GetAnswer();
     }

@@ -41,6 +41,7 @@ class QuestionnairePanel : public Component {
 
  private:
   void ShowNextQuestion();
+  void ShowOptions();
   void OnSelectItem(OptionItem& item, bool value);
   Ref<Answer> ReadAnswer() const;
   void OnClick();

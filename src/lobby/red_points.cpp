@@ -29,7 +29,8 @@ REGISTER_COMPONENT(RedPointMsg)
 REGISTER_COMPONENT(RPClickTrigger)
 REGISTER_COMPONENT(LobbyUIRedPoint)
 
-// Here and not at its start, so that it hears of a record before the badges do.
+// The badges listen for a new record from Started on, and read the triggers then. By listening from Created on, this
+// manager hears of the record before them.
 void RedPointManager::Created() {
   SetInstance();
   if (auto me = MeManager::Instance()) me->OnPlayerUpdate.Add(this, &RedPointManager::PlayerUpdateHandler);
@@ -103,6 +104,8 @@ void RestingRedPoint::Update() {
   // With a new record the badges begin anew. That they count less then doesn't mean that the player has taken anything.
   if (player.get() != myRecord) myLastCount = 0;
   myRecord = player.get();
+  // What the player takes is no longer among the things that he has left behind. Otherwise as many new ones could come
+  // without a badge.
   int32_t taken = std::max(0, myLastCount - count);
   SeenCount() = std::max(0, SeenCount() - taken);
   myLastCount = count;

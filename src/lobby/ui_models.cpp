@@ -61,13 +61,15 @@ void UIModel::SetForceUseGlobalLight(bool value) {
 
 // While a model with lights of its own is shown, those of the scene are off.
 void UIModel::UpdateLights(bool shown) {
-  bool own = shown && !myLights.empty() && !myForceUseGlobalLight;
+  bool usesOwnLights = shown && !myLights.empty() && !myForceUseGlobalLight;
   for (auto& light : myLights)
-    if (light) light->SetActive(own);
+    if (light) light->SetActive(usesOwnLights);
+
+  // The scene counts the models that want it dark, so each of them says so only once, and takes it back only once.
   auto scene = GlobalLightManager::Instance();
-  if (!scene || mySceneIsDark == own) return;
-  mySceneIsDark = own;
-  if (own)
+  if (!scene || mySceneIsDark == usesOwnLights) return;
+  mySceneIsDark = usesOwnLights;
+  if (usesOwnLights)
     scene->Shutdown();
   else
     scene->ShutdownEnd();
@@ -168,15 +170,18 @@ Routine UIModelManager::DoLoadAsync(int32_t classID, Text postfix, Loaded callba
   Text key = GetKey(classID, postfix), path = GetPath(classID, postfix);
   Ref<Template> shape;
   if (Exists(path)) shape = co_await ResourcesManager::Instance().Load2Async<Template>(path);
+
+  // Another call may have found the template while this one was loading. Then both give the same one.
   auto finish = [this, key, callback](const Ref<Template>& found) {
-    if (!myObjectPrefabMap.contains(key)) myObjectPrefabMap[key] = found;  // else another call was quicker
+    if (!myObjectPrefabMap.contains(key)) myObjectPrefabMap[key] = found;
     callback(myObjectPrefabMap.Get(key));
   };
-  // Without this variant (`postfix`), the model's plain template serves.
-  if (shape || postfix.empty() || path.empty() || myObjectPrefabMap.contains(key))
-    finish(shape);
+  bool isFound = shape || myObjectPrefabMap.contains(key);
+  bool hasPlainModel = !postfix.empty() && !path.empty();
+  if (!isFound && hasPlainModel)
+    GetRawObjectAsync(classID, {this, finish});  // Without this variant, the model's plain template serves.
   else
-    GetRawObjectAsync(classID, {this, finish});
+    finish(shape);
 }
 
 void UIModelManager::RemovePrefab(int32_t classId) {
@@ -213,7 +218,7 @@ void ModelViewer::Init(Node& model, Node* slot) {
   myModel = &model;
   mySlot = slot;
   myUIModel = model.Get<UIModel>();
-  if (slot) mySlotRotation = slot->LocalRotation();
+  if (slot) mySlotRotation = slot->LocalRotation();  // It shows the model from the front; Show turns back to it.
   if (myPlayWhileInit) PlayClick();
   if (myAnimation) {
     myAnimation->ResetToStart();
@@ -258,21 +263,25 @@ void ModelViewer::OnDrag(PointerEvent& event) {
 
 // ---- in a window
 
-// Where the model stands: far below the scene, apart from the models of other windows, with a camera of its own.
+// Where the model stands: far below the scene, apart from the models of other windows, with a camera of its own. The
+// first call makes that stage.
 Node& ModelView::Slot() {
   // in units of the world
   constexpr float kDistance = 9;  // of the camera from the model
   constexpr float kApart = 40;    // between two stages
   constexpr float kBelow = -300;
-  constexpr int kPlaces = 64;  // After so many stages the first place is used again.
+  constexpr int kPlaces = 64;  // After so many stages the first place is used again: its window is closed by then.
   static int sMade = 0;
   if (myStage) return *mySlot;
+
   myStage = new Node("ModelStage");
   myStage->SetActive(false);  // until Resized has given the camera a picture to draw into
   myStage->SetLocalPosition({kApart * static_cast<float>(sMade % kPlaces), kBelow, 0});
   ++sMade;
+
   mySlot = new Node("Slot", myStage.get());
   mySlot->SetLocalRotation(Quaternion::Euler({0, 180, 0}));  // faces the camera
+
   auto* eye = new Node("Camera", myStage.get());
   eye->SetLocalRotation(Quaternion::Euler({8, 0, 0}));  // looks down a little
   eye->SetLocalPosition(Vector3{0, myCenter, 0} - eye->Forward() * kDistance);
@@ -314,10 +323,13 @@ void ModelView::Enabled() {
 void ModelView::Resized() {
   constexpr float kLargest = 1024;  // pixels
   if (!myStage || !IsActive()) return;
+
   Vector2 size = node->rect->Size() * Canvas::PixelsPerUnit();
   size = size * std::min(1.f, kLargest / std::max({size.x, size.y, 1.f}));
+  int width = std::max(1, static_cast<int>(size.x));
+  int height = std::max(1, static_cast<int>(size.y));
+
   auto image = node->Get<RawImage>();
-  int width = std::max(1, static_cast<int>(size.x)), height = std::max(1, static_cast<int>(size.y));
   auto& target = myCamera->target;
   if (!target || target->Width() != width || target->Height() != height) {
     target = Texture::Target(width, height);

@@ -27,5 +27,5 @@ void AccessoryMutexManager::Init() {
 
 AccessoryMutexBehaviour AccessoryMutexManager::GetBehaviour(int32_t curId, int32_t targetId) {
   auto* row = sTable.Find(curId);
-  return row ? row->Get(targetId) : AccessoryMutexBehaviour::Paral;
+  return row ? row->Get(targetId, AccessoryMutexBehaviour::Paral) : AccessoryMutexBehaviour::Paral;
 }

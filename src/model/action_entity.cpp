@@ -96,6 +96,6 @@ bool BeenRideActionEntity::AddRider(int32_t seat, int32_t id, int32_t cookie) {
 }
 void BeenRideActionEntity::RemoveRider(int32_t seat, int32_t riderId) {
   if (!RiderIds.HasIndex(seat) || RiderIds[static_cast<size_t>(seat)] != riderId) return;
-  RiderIds[static_cast<size_t>(seat)] = 0;
+  RiderIds[static_cast<size_t>(seat)] = 0;  // The seat's cookie stays, but only counts while somebody sits there.
   OnSeatUpdated(*this);
 }

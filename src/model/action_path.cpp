@@ -70,36 +70,39 @@ Quaternion RotationTo(Vector3 from, Vector3 to) { return Quaternion::LookRotatio
 
 // ---- characters
 
-// The object goes at an even speed first, and then brakes so that it rests at the end.
+// The object goes at an even speed first. A record with an AccelerateLength then lets it brake, so that it rests at the
+// end. That value only says that it brakes: it does so over all of the way that is left.
 PathPose PoseAt(const KnockBackActionEntity& record, float time) {
   float speed = record.Speed;
-  float length = 0;  // of the part at an even speed
+  float evenLength = 0;  // of the part at an even speed
   if (record.Length > kNoLength) {
     // Servers send a Dir of length 1. With any other, its length counts twice: it changes length and speed here, and it
     // stretches the whole way below. Clients have always moved the object like that.
-    length = (record.Dir * record.Length).Length();
-    speed = length / record.Length * record.Speed;
+    evenLength = (record.Dir * record.Length).Length();
+    speed = evenLength / record.Length * record.Speed;
   }
   if (record.MaxLength < kNoLength || speed <= 0) return MakePose(record.Pos, Quaternion::Identity(), /*over=*/true);
 
   float distance = speed * time;
-  float braking = record.MaxLength - length;  // length of the rest
-  bool over = false;
-  if (distance >= length && record.AccelerateLength > kNoLength && braking > kNoLength) {
-    float acceleration = -speed * speed / (2 * braking);
-    float t = time - length / speed;  // seconds since it began to brake
-    over = speed + acceleration * t <= 0;
-    distance = over ? record.MaxLength : length + speed * t + 0.5f * acceleration * t * t;
+  float brakingLength = record.MaxLength - evenLength;
+  bool brakes = record.AccelerateLength > kNoLength && brakingLength > kNoLength;
+  bool rests = false;
+  if (brakes && distance >= evenLength) {
+    float acceleration = -speed * speed / (2 * brakingLength);
+    float t = time - evenLength / speed;  // seconds since it began to brake
+    rests = speed + acceleration * t <= 0;
+    distance = rests ? record.MaxLength : evenLength + speed * t + 0.5f * acceleration * t * t;
   }
   return MakePose(record.Pos + record.Dir * std::min(distance, record.MaxLength), Quaternion::Identity(),
-                  over || distance >= record.MaxLength);
+                  /*over=*/rests || distance >= record.MaxLength);
 }
 
 PathPose PoseAt(const LinearFlyActionEntity& record, float time) {
   if (record.Length < kNoLength || record.Speed <= 0) return MakePose(record.Pos, record.Rot, /*over=*/true);
   float distance = record.Speed * time;
   if (auto track = FindTrack(record.TrackAnim)) {
-    // These tracks last one second, which is stretched to the time of the flight.
+    // These tracks last one second, which is stretched to the time of the flight. Only their places count: the
+    // character looks ahead all the time.
     PathPose pose = PoseOnTrack(*track, distance / record.Length, record.Pos, record.Rot, record.Length / kTrackLength);
     return MakePose(pose.pos, record.Rot, pose.over);
   }
@@ -132,14 +135,16 @@ PathPose PoseAt(const SkillMoveActionEntity& record, float time, const Pose& fro
   float speed = timed ? path.length / record.Time : record.Speed;
   float acceleration = timed ? 0 : record.Acceleration;
   float duration = timed ? record.Time : MoveDuration(path.length, speed, acceleration);
+  // Who is there already stays for the time that the record gives.
   if (path.length < kNoLength || duration <= 0) return MakePose(start, look, time >= record.Time);
 
   auto track = FindTrack(record.TrackName);
   if (track && record.TrackLength > kNoLength) {
-    // These tracks last one second, which is stretched to the time of the move.
+    // These tracks last one second, which is stretched to the time of the move. They always begin at the server's
+    // StartPos. `start` only counts for their length and direction.
     PathPose pose = PoseOnTrack(*track, time / duration, record.StartPos, look, path.length / record.TrackLength,
                                 !record.DontScaleTrackY);
-    if (timed) pose.over = time >= record.Time;
+    if (timed) pose.over = time >= record.Time;  // even if the track lasts longer, or not as long
     return pose;
   }
   float t = std::min(time, duration);
@@ -185,12 +190,12 @@ PathPose PoseAt(const AnimationMoveActionEntity& record, float time, const Pose&
   Vector3 first = record.UseStandardStartPos ? Vector3() : track->Sample(0).pos;
   Vector3 last = record.UseStandardEndPos ? Const::STANDARD_TRACK_END_POS : track->Sample(track->GetTotalTime()).pos;
   float length = (last - first).Length();
-  Pose pose = track->Sample(time * record.Speed);
+  float trackTime = time * record.Speed;
+  Pose pose = track->Sample(trackTime);
   if (length < kNoLength || record.Speed <= 0) return MakePose(record.Pos, pose.rot, /*over=*/true);
   Quaternion turn = Quaternion::FromToRotation(last - first, record.Pos - start);
   float scale = (record.Pos - start).Length() / length;
-  return MakePose(start + turn * ((pose.pos - first) * scale), turn * pose.rot,
-                  time * record.Speed >= track->GetTotalTime());
+  return MakePose(start + turn * ((pose.pos - first) * scale), turn * pose.rot, trackTime >= track->GetTotalTime());
 }
 
 // This track was recorded in the scene itself, so its places are used as they are.
@@ -234,7 +239,8 @@ float PullSpeed(const AttractedActionEntity& record, float distance, float cente
 
 // ---- weapons and what flies off them
 
-// The pose of a weapon that flies straight ahead. Behind its distance it may slow down, and then sinks to the ground.
+// The pose of a weapon that flies straight ahead. Behind its distance (`Dist`) it may fly on for a `BrakingDist`, in
+// which it slows down to a share of its speed (`BrakingSpeedRate`) and sinks to the ground.
 static PathPose StraightWeaponPose(const WeaponFlyActionEntity& record, float time, float height) {
   float distance = record.Speed * time;
   float length = record.Dist;
@@ -245,10 +251,13 @@ static PathPose StraightWeaponPose(const WeaponFlyActionEntity& record, float ti
     float t = time - record.Dist / record.Speed;  // seconds since it began to brake
     float rate = record.BrakingSpeedRate;
     float acceleration = record.Speed * record.Speed * (rate * rate - 1) / (2 * record.BrakingDist);
-    float speedToLose = record.Speed - rate * record.Speed;
     distance = record.Dist + record.Speed * t + 0.5f * acceleration * t * t;
-    sunk = speedToLose < kNoLength ? (distance - record.Dist) / record.BrakingDist : -t * acceleration / speedToLose;
-    over = distance >= length || (speedToLose > 0 && -t * acceleration >= speedToLose);
+
+    // It sinks as it loses speed, or with the distance if it keeps its speed.
+    float speedToLose = record.Speed - rate * record.Speed;
+    float lostSpeed = -t * acceleration;
+    sunk = speedToLose < kNoLength ? (distance - record.Dist) / record.BrakingDist : lostSpeed / speedToLose;
+    over = distance >= length || (speedToLose > 0 && lostSpeed >= speedToLose);
   }
   Vector3 pos = record.StartPos + record.Rot * kForward * (over ? length : distance);
   pos.y -= height * std::min(sunk, 1.f);
@@ -261,8 +270,10 @@ PathPose PoseAt(const WeaponFlyActionEntity& record, float time, float height) {
   if (record.Speed <= 0 || (track && (record.Dist < kNoLength || record.TrackLength < kNoLength))) {
     pose = MakePose(record.StartPos, record.Rot, /*over=*/true);
   } else if (track) {
-    pose = PoseOnTrack(*track, record.UseTrackTime ? time : time * record.Speed / record.Dist, record.StartPos,
-                       record.Rot, record.Dist / record.TrackLength, record.TrackScaleAxisY);
+    // A track that doesn't run in its own time lasts one second, which is stretched to the time of the flight.
+    float trackTime = record.UseTrackTime ? time : time * record.Speed / record.Dist;
+    pose = PoseOnTrack(*track, trackTime, record.StartPos, record.Rot, record.Dist / record.TrackLength,
+                       record.TrackScaleAxisY);
   } else {
     pose = StraightWeaponPose(record, time, height);
   }
@@ -295,6 +306,14 @@ PathPose PartStayPose(Vector3 weapon, Vector3 character) {
 
 // ---- items, bubbles and fireballs
 
+// The direction in which something moves on its track. Behind the track's end it is that of the last step.
+static Vector3 DirectionOnTrack(const AnimationData& track, float trackTime) {
+  constexpr float kStep = 0.01f;  // seconds
+  Vector3 pos = track.Sample(trackTime).pos;
+  Vector3 ahead = track.Sample(trackTime + kStep).pos - pos;
+  return ahead == Vector3() ? pos - track.Sample(track.GetTotalTime() - kStep).pos : ahead;
+}
+
 PathPose PoseAt(const ItemMoveActionEntity& record, float time, Vector3 target) {
   StraightPath path(record.StartPos, target);
   auto track = FindTrack(record.TrackName);
@@ -306,14 +325,8 @@ PathPose PoseAt(const ItemMoveActionEntity& record, float time, Vector3 target) 
     float scale = path.length / kTrackLength;
     float trackTime = record.Speed * time / path.length;  // These tracks last one second.
     pose = PoseOnTrack(*track, trackTime, record.StartPos, look, scale);
-    pose.scale = track->Sample(trackTime).scale;
-    if (record.UseFlyDir) {
-      constexpr float kStep = 0.01f;  // seconds
-      Vector3 ahead = track->Sample(trackTime + kStep).pos - track->Sample(trackTime).pos;
-      // Behind the end of the track nothing moves, so the item keeps looking along the last step.
-      if (ahead == Vector3()) ahead = track->Sample(trackTime).pos - track->Sample(track->GetTotalTime() - kStep).pos;
-      pose.rot = Quaternion::LookRotation(look * ahead);
-    }
+    pose.scale = track->Sample(trackTime).scale;  // PoseOnTrack leaves it out.
+    if (record.UseFlyDir) pose.rot = Quaternion::LookRotation(look * DirectionOnTrack(*track, trackTime));
   }
   pose.scale = pose.scale * record.StartScale;
   pose.over = (pose.pos - target).LengthSquared() < 0.001f;

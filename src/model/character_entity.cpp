@@ -44,7 +44,7 @@ void CharacterEntity::Apply() {
   Applyed = true;
 }
 
-// Only scripts call this. The events that it doesn't name keep their listeners.
+// Only scripts call this. The other events keep their listeners, which end with their owners.
 void CharacterEntity::ClearListener() {
   GameEntity::ClearListener();
   OnHpUpdated.Clear();
@@ -70,8 +70,9 @@ void CharacterEntity::SetHp(int32_t hp, ChangeHpType changeType, bool toExp) {
   SetHp(std::max(0, std::min(GetProp(PropType::MaxHp), hp)));
 }
 
-// Where the match allows it (`hpToExp`), health beyond the maximum becomes experience: one point for each 30.
+// Health beyond the maximum becomes experience if the caller wants it (`hpToExp`) and the match allows it.
 void CharacterEntity::AddHp(int32_t val, ChangeHpType changeType, bool hpToExp) {
+  constexpr float kHpPerExp = 30;
   if (val == 0) return;
   int32_t maxHp = GetProp(PropType::MaxHp);
   float scale = 1;  // The kits of the weapon in his hand can make such a change larger or smaller.
@@ -81,7 +82,7 @@ void CharacterEntity::AddHp(int32_t val, ChangeHpType changeType, bool hpToExp) 
   int32_t hp = _Hp + Formula::F2A(static_cast<float>(val) * scale);
   bool toExp = hpToExp && Game()->Info()->HpToExp;
   SetHp(hp, changeType, toExp);
-  if (hp > maxHp && toExp) SetExp(Exp + static_cast<int32_t>(std::ceil(static_cast<float>(hp - maxHp) / 30)));
+  if (hp > maxHp && toExp) SetExp(Exp + static_cast<int32_t>(std::ceil(static_cast<float>(hp - maxHp) / kHpPerExp)));
 }
 
 // A share from 0 to 1.

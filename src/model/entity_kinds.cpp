@@ -21,7 +21,8 @@ void AccessoryEntity::Apply() {
   GameEntity::Apply();
   if (GameObject && OwnerId > 0) {
     auto* owner = MatchScene::Find(OwnerId);
-    GameObject->DoWear(owner && owner->myEntity.As<CharacterEntity>() ? owner : nullptr);
+    bool isCharacter = owner && owner->myEntity.As<CharacterEntity>();
+    GameObject->DoWear(isCharacter ? owner : nullptr);  // null: nobody wears it
   }
   PlayActions(*this);
 }

@@ -13,7 +13,7 @@ void EntityLimitManager::Init() {
     for (auto column : cells.FilledColumns())
       if (int32_t id = cells.At<int32_t>(column); column != "level" && id > 0) ids.push_back(id);
     LimitDict[level] = std::move(ids);
-    MaxLimitLevel = std::max(MaxLimitLevel, level);
+    MaxLimitLevel = std::max(MaxLimitLevel, level);  // It never falls, as the program reads the table only once.
   }
 }
 bool EntityLimitManager::IsLimit(int32_t level, int32_t classId) {

@@ -43,8 +43,10 @@ void EntityWeightManager::Init() {
     for (auto column : columns)
       content.weights[Text(column.substr(kWeight.size()))].push_back(cells.At<int32_t>(column));
   };
-  for (auto& cells : rows) add(kAllTogether, cells);
-  for (auto& cells : rows) add(cells.At<int32_t>("catalog"), cells);
+  for (auto& cells : rows) {
+    add(kAllTogether, cells);
+    add(cells.At<int32_t>("catalog"), cells);
+  }
 
   for (auto column : columns) {
     for (auto& [catalog, content] : sCatalogs) {
@@ -55,7 +57,8 @@ void EntityWeightManager::Init() {
     }
   }
 }
-// `postfix` names the column of weights: "weight" with this behind it.
+// `postfix` names the column of weights: "weight" with this behind it. At a level that the table of limits lacks,
+// nothing is held back.
 WeightRandomSelector EntityWeightManager::GenerateSelector(int32_t catalog, std::string_view postfix, int32_t level,
                                                            const List<int32_t>* limitIds) {
   auto& content = sCatalogs.at(catalog);

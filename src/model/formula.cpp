@@ -108,6 +108,7 @@ void Formula::AddAdditionAttenuationProp(PropLayers& character, const Map<Text, 
     for (auto& [cookie, addition] : group)
       for (auto& [key, value] : addition) sum[key] += value;
     if (auto* total = sum.Find(PropType::AttenuationScale)) {
+      // The table's lowest level names the length and the factor for all. Without a table the size doesn't change.
       auto config = NumericalManager::GetLevelProp(0, fmt::format("_{}", levelType));
       int32_t scale = AttenuatedScale(*total, config ? *config : PropMap());
       sum[PropType::Scale] += scale;
@@ -130,6 +131,7 @@ PropMap Formula::GetStatusProp(const PropMap& props, const PropMap& sourceProps)
   for (auto [buff, prop] : kAmplified) {
     if (!sourceProps.contains(buff)) continue;
     float value = static_cast<float>(GetOriProp(result, prop)) * GetFloatProp(sourceProps, buff);
+    // Health is counted in whole points, and a point shouldn't be lost by a rounding error. The others are fixed point.
     result[prop] = prop == PropType::MaxHp ? F2A(value) : ClampTo<int32_t>(value);
   }
   return result;

@@ -109,6 +109,15 @@ Map<int32_t, int32_t> Formula::CalcDrop(const Map<DropType, int32_t>& drops) {
   return counts;
 }
 
+// Doubles the differences around the average and halves those at the ends. Both values go from -0.5 to 0.5.
+static float StretchAroundAverage(float x) {
+  float sign = x > 0 ? 1.f : -1.f;
+  float size = std::abs(x);
+  if (size < 0.1f) return 2 * x;
+  if (size < 0.3f) return sign * (size + 0.1f);
+  return sign * ((size - 0.3f) * 0.5f + 0.4f);
+}
+
 // Returns 0 to 120: 60 for as many kills, helps and deaths as the average, and 120 for `maxKill` kills without a death.
 int16_t Formula::CALC_KDA(int32_t kill, int32_t help, int32_t die, int32_t killFriend, int32_t avgKill,
                           int32_t maxKill) {
@@ -118,17 +127,11 @@ int16_t Formula::CALC_KDA(int32_t kill, int32_t help, int32_t die, int32_t killF
   float value = MathUtils::Clamp(worst, best, CalcKdaKill(kill, help) + CalcKdaDie(die, killFriend));
   bool above = value >= middle;
   float spread = above ? best - middle : middle - worst;
-  if (spread == 0) return 0;
-  // From -0.5 for the worst to 0.5 for the best.
-  float x = (above ? (value - middle) * 0.5f / spread + 0.5f : (value - worst) * 0.5f / spread) - 0.5f;
-  // Small differences around the average count more than those at the ends.
-  float sign = x > 0 ? 1.f : -1.f, size = std::abs(x);
-  float y = sign * ((size - 0.3f) * 0.5f + 0.4f);
-  if (size < 0.1f)
-    y = 2 * x;
-  else if (size < 0.3f)
-    y = sign * (size + 0.1f);
-  return ClampTo<int16_t>((y + 0.5f) * 120);
+  if (spread == 0) return 0;  // There is nothing to compare, as when nobody has knocked out anybody.
+
+  // 0 for the worst, 0.5 for the middle and 1 for the best.
+  float share = above ? (value - middle) * 0.5f / spread + 0.5f : (value - worst) * 0.5f / spread;
+  return ClampTo<int16_t>((StretchAroundAverage(share - 0.5f) + 0.5f) * 120);
 }
 float Formula::CalcKdaKill(int32_t kill, int32_t help) {
   return static_cast<float>(kill) + 0.7f * static_cast<float>(help);

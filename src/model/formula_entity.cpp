@@ -31,6 +31,8 @@ void Formula::CALC_PROP(CharacterEntity& entity) {
   AddProp(entity, entity.WeaponPropDict);
   for (auto& [accessory, props] : entity.AccessoryPropDict) AddProp(entity, props);
   AddProp(entity, entity.GamePropDict);
+
+  // This isn't told by OnHpUpdated, as nobody is hurt or healed.
   float hp = hpPercent * static_cast<float>(GetProp(entity.PropDict, PropType::MaxHp));
   entity._Hp = ClampTo<int32_t>(std::nearbyint(hp));  // halves go to the even neighbour
   entity.FirePropUpdated();

@@ -81,7 +81,7 @@ int32_t Game::GetRelativeTime() const {
 // ---- its course
 
 void Game::Apply() {
-  // Applied again after a reconnect, it keeps what its entities have closed.
+  // A match that is applied again after a reconnect keeps the areas that its entities have closed.
   if (!Applyed) {
     Applyed = true;
     SetNavMask(kNeverWalkedArea | (Started ? kPrepareArea : kMatchArea));
@@ -136,11 +136,12 @@ void Game::GameComplete(const GameCompleteMsg& outcome) {
   PlayerGameCompleteMsg bare;
   bare.WinFaction = outcome.WinFaction;
   bare.Mvp = outcome.Mvp;
-  bare.RewardList = Absent;  // The rewards come with the player's own result.
-  // So does his place, but that of the winner is known: 0.
   auto& me = MeSession::Instance()->CharacterEntity;
-  bool hasWon = me && me->Faction == outcome.WinFaction;
-  if (!hasWon) bare.Rank = GameCompleteManager::kNoRank;
+  bare.Win = me && me->Faction == outcome.WinFaction;
+
+  // Rewards and places come with the player's own result. Only the winner's place is known already: it is 0.
+  bare.RewardList = Absent;
+  if (!bare.Win) bare.Rank = GameCompleteManager::kNoRank;
   Complete(bare);
 }
 
@@ -227,7 +228,7 @@ Ref<CharacterCompleteInfo> Game::GetCompleteInfo(const GamePlayerInfo& player, c
 
 List<VoiceMsgType> Game::GetVoiceMsgTypes(int32_t) const { return Info()->VoiceMsgList; }
 
-// Only scripts call this. The events that it doesn't name keep their listeners.
+// Only scripts call this. The other events keep their listeners, which end with their owners.
 void Game::ClearListener() {
   OnAddEntity.Clear();
   OnGameComplete.Clear();

@@ -4,6 +4,7 @@
 #include "model/game_entity_manager.h"
 #include "model/game_player.h"
 
+// For the list of those who started, from which a player picks whom he reports. It needs no sides, guilds or counts.
 CharacterCompleteInfo::CharacterCompleteInfo(const GamePlayerInfo& player, ::GameType gameType)
     : GameType(gameType),
       Id(player.CharacterId),
@@ -35,7 +36,8 @@ CharacterCompleteInfo::CharacterCompleteInfo(const GamePlayerInfo& player, const
   BallOlongCount = data.OlongGoal;  // own goals
 }
 
-// The player has left the result screens.
+// The player has left the result screens. What isn't cleared stays until the next result replaces it: the lobby still
+// shows OtherData.
 void GameCompleteManager::Clear() {
   LogUtils::Debug("GameCompleteManager Clear");
   RewardList = Absent;

@@ -103,8 +103,8 @@ static Ref<T> ReadAs(std::string_view text, const std::string& className, F prep
   return record;
 }
 
-// The kinds of steps in the order in which they are looked for in a file's name: those that others are part of
-// come first.
+// The words for the kinds of steps, one of which is part of a file's name. They are looked for in this order, so a word
+// stands before those that it contains, such as HitTrackPenetrate before HitTrack.
 static constexpr std::string_view kSteps[] = {"HitDefaultPick",
                                               "FollowSource",
                                               "HitDefaultKillStatus",
@@ -188,7 +188,8 @@ static constexpr std::string_view kSteps[] = {"HitDefaultPick",
                                               "AssistantMove",
                                               "SourceRotate"};
 
-// The class of a skill's step, by the word for it in its file's name. The first four don't follow the rule.
+// The class of a skill's step, by the word for it in its file's name: HitSelf is a HitInfoSelf, and Dash a StInfoDash.
+// The first four don't follow this rule.
 static std::string StepClass(std::string_view step) {
   if (step == "FollowSource") return "HitInfoFollowSource";
   if (step == "HitDistanceStatus") return "StInfoHitDistanceStatus";
@@ -233,6 +234,7 @@ static void Load(const Text& name) {
   if (auto* ids = IdList(*type)) ids->push_back(info->ClassId);
   if (auto skill = info.As<SkillInfo>()) {
     auto folder = path + name.substr(0, end) + "/";
+    // A step that can't be read stays in the list as null, because messages name the steps by their index.
     for (auto& step : JsonUtils::FromJson<MyListDict>(ResouceUtils::LoadText(folder + "trigger_list.json")).ToList())
       skill->TriggerList.push_back(ToSkillTriggerInfo(step, folder));
   }

@@ -55,8 +55,8 @@ int32_t GameTeamC4::GetRoleFaction(RoleType role) const {
   return -1;  // No side has the role.
 }
 
-// The sides change roles: T places the bomb, CT disarms it. Each role has its own start on the map, and a side's stores
-// must stand there, so they change places, too.
+// The sides 0 and 1 change roles: T places the bomb, CT disarms it. Each role has its own start on the map, and a
+// side's stores must stand there, so they change places, too. Whoever calls this raises OnExchangeRole.
 void GameTeamC4::ExchangeRole() {
   for (auto& [faction, role] : Faction2RoleDict)
     if (role != RoleType::None) role = role == RoleType::T ? RoleType::CT : RoleType::T;
@@ -301,7 +301,7 @@ void GameTeamStar::OnAfterDeserialize() {
 Ref<CharacterCompleteInfo> GameTeamStar::GetCompleteInfo(const GamePlayerInfo& player,
                                                          const Ref<MySerializable>& otherData) const {
   auto line = Game::GetCompleteInfo(player, otherData);
-  // Stars are counted by character, not by player.
+  // Stars are counted by character, not by player. The result only shows those that he held at the end.
   if (auto data = StarRecorder->GetGameData(player.CharacterId)) line->CoinCount = data->StarCount;
   return line;
 }

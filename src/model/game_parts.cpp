@@ -54,6 +54,8 @@ int32_t GameToyRecorder::CanUseToy(int32_t playerId, int32_t toyId) {
   auto* toys = GameToyEntityDict.Find(playerId);
   auto* entities = toys ? toys->Find(toyId) : nullptr;
   if (!entities) return 0;
+
+  // What has gone from the map is forgotten here, as it doesn't count for the limit any more.
   entities->erase(std::remove_if(entities->begin(), entities->end(), [&](int32_t id) { return !Game().HasEntity(id); }),
                   entities->end());
   return toy.MaxCountPerPerson > 0 && entities->Count() >= toy.MaxCountPerPerson ? ErrCode::GAME_TOY_LIMIT_COUNT : 0;

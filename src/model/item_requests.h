@@ -1,5 +1,5 @@
 #pragma once
-// What the player does with his bag, weapons and toys. A refusal is told only where there is a callback for it.
+// What the player does with his bag, weapons and toys. A `callback` is only called when the server has accepted it.
 
 #include "core/callback.h"
 #include "core/ref.h"

@@ -204,12 +204,14 @@ static void MsgGamePlayerRemove(const GameIntMsg& msg) {
 }
 GAME_PUSH(GAME_PLAYER_REMOVE, MsgGamePlayerRemove)
 
+// `who` begins the log line. These texts are fixed, so it isn't always the name of the handler.
 static Ref<GamePlayerInfo> FindOrLog(int32_t playerId, std::string_view who) {
   auto player = GamePlayerInfo::Find(playerId);
   if (!player) LogUtils::Error("{} player not found, playerid: {}", who, playerId);
   return player;
 }
 
+// A player has lost his link to the match, or is back.
 static void MsgGamePlayerGameConn(Game&, const GameIntListMsg& msg) {
   auto player = FindOrLog(msg.ValList[0], "MsgGameOnlineOffline");
   if (!player) return;

@@ -41,7 +41,8 @@ void RegisterModelRecords() {
       PlayerCostGameTicketRequest, PlayerBossChallengedRequest, BossChallengedRequest, PlayerBossChallengeDataAddMsg,
       RollRewardData, RollRewardResult, PlayerRollRewardResultRequest, PlayerRollRewardResultMsg,
       PlayerRollRewardRequest, GameBossChallengeCompleteData, BossChallengeData, CollectionParam, ChestRewardData>();
-  // SerializeType calls this record FootballSpot. A code that is set after the registration isn't found when records
-  // are read, and needn't be: spots only travel in the list of a FootballSpotMsg.
+  // SerializeType calls this record FootballSpot, so the registration has found no code for it. Nobody reads a record
+  // of this code: spots travel in the list of a FootballSpotMsg. With a code that isn't registered, a spot that is sent
+  // by itself has an empty body.
   ClassOf<FieldSpot>().typeCode = static_cast<uint16_t>(SerializeType::FootballSpot);
 }

@@ -27,7 +27,7 @@ CONFIG_STEP(GameRobotManager)
 void GameRobotManager::Init() {
   sRobots.clear();
   ReadRows<GameRobotInfo>(FILE_PATH, [](GameRobotInfo& row, const CsvRow&) {
-    row.Init(*GameManager::GetGameInfo(row.ClassId));
+    row.Init(*GameManager::GetGameInfo(row.ClassId));  // This table is read before. A row without a match is left out.
     sRobots.push_back(std::move(row));
   });
 }

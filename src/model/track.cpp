@@ -43,7 +43,8 @@ namespace {
 constexpr std::string_view kFolder = "AssetBundles/Config/Animation/";
 Map<Text, AnimationData> sTracks;
 
-// Reads the numbers that a text has between commas; false when there are too few or something else.
+// Reads as many numbers as `numbers` has room for; commas stand between them. What follows the last one is ignored.
+// False when there are too few, or something that is no number.
 bool ReadNumbers(std::string_view text, std::span<float> numbers) {
   for (float& number : numbers) {
     text.remove_prefix(std::min(text.find_first_not_of(" \t"), text.size()));
@@ -58,7 +59,8 @@ bool ReadNumbers(std::string_view text, std::span<float> numbers) {
   return true;
 }
 
-// The frame rate, then a line a frame: position, angles and scale. A file that can't be read gives no frames.
+// The file has the frame rate, then a line a frame: position, angles in degrees, and scale. One that can't be read
+// gives no frames and a frame rate of 0.
 AnimationData LoadAnimData(std::string_view path) {
   Text text = ResouceUtils::LoadText(path);
   while (text.ends_with('\n') || text.ends_with('\r')) text.pop_back();
@@ -89,7 +91,7 @@ void AnimationManager::Init() {
   sTracks.clear();
   for (auto& file : ResouceUtils::LoadLines(std::string(kFolder) + "animation_list.txt")) {
     auto track = LoadAnimData(std::string(kFolder) + file);
-    if (track.FrameRate == 0) continue;
+    if (track.FrameRate == 0) continue;  // The file can't be read, which is logged.
     track.Name = file;
     sTracks[file.substr(0, file.rfind('.'))] = std::move(track);
   }

@@ -26,6 +26,8 @@ void WeaponEntity::SetScale(float scale) {
 
 // ---- kits
 
+// Adds to the kit properties and parameters that are there, so UnloadKits comes first, and then CALC_WEAPON_PROP: this
+// function calls that only for a weapon that has kit properties.
 void WeaponEntity::LoadKits(const List<int32_t>& kits) {
   AddKitProp(WeaponInfo()->BaseKitPropDict);
   Kits.clear();
@@ -73,14 +75,14 @@ void WeaponEntity::SetKitSkillParam(const Map<SkillParamType, SkillParam>& param
       KitSkillParamDict[type] = value;
       continue;
     }
-    using Rates = Map<int32_t, int32_t>;
+    using Rates = Map<int32_t, int32_t>;  // the chance of each status
     auto& merged = KitSkillParamDict[type];
     if (!std::holds_alternative<Rates>(merged)) merged = Rates{Empty};
+    auto& mergedRates = std::get<Rates>(merged);
     for (auto& [status, rate] : std::get<Rates>(value)) {
-      auto& mergedRates = std::get<Rates>(merged);
       if (auto* old = mergedRates.Find(status); old && *old != rate)
         LogUtils::Error("Merge SkillParam Conflict, key:{},{}", status, rate);
-      mergedRates[status] = rate;
+      mergedRates[status] = rate;  // Of two chances for one status the later one counts.
     }
   }
 }
@@ -95,7 +97,7 @@ int32_t WeaponEntity::ChooseSkillId(WeaponKitParamType type, int32_t WeaponSkinI
     auto* skin = GameEntityManager::GetInfo<WeaponSkinInfo>(WeaponSkinId).get();
     if (skin && skin->*ofSkin > 0) return skin->*ofSkin;
   }
-  return *WeaponInfo().*own;
+  return (*WeaponInfo()).*own;
 }
 
 int32_t WeaponEntity::GetSkillId() const {

@@ -70,7 +70,7 @@ void AsioSocket::ScheduleTick() {
     auto self = weak.lock();
     if (!self || !IsConnected()) return;
     auto owner = myOwner.lock();
-    if (owner && !owner->OnTimer()) return Fail();  // It has heard nothing for too long.
+    if (owner && !owner->OnTimer()) return Fail();  // The owner has heard nothing for too long.
     ScheduleTick();
   });
 }

@@ -86,9 +86,10 @@ static double TimeToNextAttempt(double lastAttemptTime) {
 // ---- the account link and the logins
 
 void ConnectManager::LinkAAA(int32_t errCount) {
-  bool hadSession = Status != ConnectStatus::NoneLink;
+  bool hadBegun = Status != ConnectStatus::NoneLink;
   UnlinkAAA(/*resetErrCount=*/false);
-  if (hadSession) MeSession::Instance()->ResetAll();  // Somebody else may log in this time.
+  // What the session knows of the earlier login goes, as somebody else may log in this time.
+  if (hadBegun) MeSession::Instance()->ResetAll();
   myPlayerLinkAttempts.errCount = errCount;
   Status = ConnectStatus::LinkAAA;
   Connect(PlayerNetwork(), NetHooks::ServerIp(), NetHooks::ServerPort(), &ConnectManager::AAALinkMade,
@@ -107,7 +108,8 @@ void ConnectManager::AAALinkLost() {
     return OnAAALinkFailed();
   }
   Status = ConnectStatus::NoneLink;
-  // This link is only needed for the login, so it isn't made anew at once, as the other two are after a long life.
+  // The next attempt always waits for the whole delay. Only the other two links are made anew at once when they have
+  // stood for long: the player uses them, while this one only serves for the login.
   Retry(myPlayerLinkAttempts, LINK_RETRY_DELAY, [this] { LinkAAA(myPlayerLinkAttempts.errCount); });
   OnAAALinkError();
 }
@@ -135,24 +137,24 @@ void ConnectManager::StartLogin(const Text& thirdpartyType, const Send& send) {
 
 // Without a `thirdpartyType`, a member of the staff has logged in as a player by that player's id. The device must not
 // do so again at its next start, so the cookie isn't stored.
-void ConnectManager::LoginCallback(const Text& thirdpartyType, const Ref<GSerializable>& reply, int32_t errCode) {
-  auto rep = reply.As<AAALoginResponse>();
-  if (errCode == 0 && !rep) errCode = NetCore::ErrCode::ERR_INVALID_DATA;
+void ConnectManager::LoginCallback(const Text& thirdpartyType, const Ref<GSerializable>& rep, int32_t errCode) {
+  auto login = rep.As<AAALoginResponse>();
+  if (errCode == 0 && !login) errCode = NetCore::ErrCode::ERR_INVALID_DATA;
   if (errCode != 0) {
     bool isCookieWrong = errCode == ErrCode::AAA_ACCOUNT_NOT_EXIST || errCode == ErrCode::AAA_PASSWORD_ERROR;
     if (isCookieWrong && !thirdpartyType.IsAbsent()) NetHooks::ClearCookie(thirdpartyType);
     LogUtils::Error("Login error, errcode: {}", LanguageManager::GetErrText(errCode));
     EndSession();
-    return OnLoginError(errCode, reply.As<ResponseData>());
+    return OnLoginError(errCode, rep.As<ResponseData>());
   }
   auto& me = *MeSession::Instance();
-  me.PlayerServerIp = rep->Ip;
-  me.PlayerServerPort = rep->Port;
-  me.PlayerManagerHandle = rep->ManagerHandle;
-  me.PlayerId = rep->PlayerId;
-  me.PlayerCookie = rep->Cookie;
-  me.AccountData = rep->AccountData;
-  if (!thirdpartyType.IsAbsent()) NetHooks::SaveCookie(rep->ThirdpartyId, rep->ThirdpartyType, rep->LoginCookie);
+  me.PlayerServerIp = login->Ip;
+  me.PlayerServerPort = login->Port;
+  me.PlayerManagerHandle = login->ManagerHandle;
+  me.PlayerId = login->PlayerId;
+  me.PlayerCookie = login->Cookie;
+  me.AccountData = login->AccountData;
+  if (!thirdpartyType.IsAbsent()) NetHooks::SaveCookie(login->ThirdpartyId, login->ThirdpartyType, login->LoginCookie);
   Status = ConnectStatus::LoginComplete;
   OnLoginSuccess();
   LinkPlayer();
@@ -179,12 +181,13 @@ void PrelinkOperation::Link(Callback<void()> successHandler, Callback<void()> fa
   mySucessHandler = std::move(successHandler);
   myFailedHandler = std::move(failedHandler);
   auto& connect = *ConnectManager::Instance();
-  bool hasBegun = connect.Status != ConnectStatus::NoneLink;
+  bool hasNoLink = connect.Status == ConnectStatus::NoneLink;
+  bool isLinking = connect.Status == ConnectStatus::LinkAAA;
   // The account link stands, or the client is further already.
-  if (hasBegun && connect.Status != ConnectStatus::LinkAAA) return StopWaitingAndCall(mySucessHandler);
+  if (!hasNoLink && !isLinking) return StopWaitingAndCall(mySucessHandler);
   connect.OnAAALinked.Add(this, &PrelinkOperation::LinkSuccessHandler);
   connect.OnAAALinkFailed.Add(this, &PrelinkOperation::LinkFailedHandler);
-  if (!hasBegun) connect.LinkAAA(/*errCount=*/0);
+  if (hasNoLink) connect.LinkAAA(/*errCount=*/0);
 }
 
 // `handler` is a copy, as it may call Link again, which sets new ones.
@@ -225,7 +228,8 @@ void ConnectManager::PlayerLinkMade() {
     (isReconnect ? OnReConnectPlayerSuccess : OnConnectPlayerSuccess)();
   };
   if (isReconnect) {
-    // The server has let this client in before. It is told the version that it has itself announced since.
+    // A server that has announced another version since the connect (MsgPlayerServerVersionUpdate) is told that version
+    // and not the client's own.
     Text version = me.ServerVersion().empty() ? NetHooks::Version() : me.ServerVersion();
     OperPMReconnect::DoOperation(me.PlayerId, me.PlayerCookie, version, answered);
   } else {
@@ -235,7 +239,7 @@ void ConnectManager::PlayerLinkMade() {
 
 void ConnectManager::PlayerLinkLost() {
   // After a link that had worked, the failures are counted anew.
-  if (!TakeNextAttempt(myPlayerLinkAttempts, Status == ConnectStatus::Success)) {
+  if (!TakeNextAttempt(myPlayerLinkAttempts, /*hadSuccess=*/Status == ConnectStatus::Success)) {
     EndSession();
     return OnPlayerLinkFailed();
   }
@@ -276,6 +280,7 @@ void ConnectManager::GameLinkMade() {
     myGameLinkAttempts.errCount = 0;
     (isReconnect ? OnReConnectGameSuccess : OnConnectGameSuccess)();
   };
+  // The request is the same for a reconnect: only the statuses and events differ.
   OperGaMaConnect::DoOperation(me.PlayerId, me.GameCookie, answered);
 }
 
@@ -283,7 +288,7 @@ void ConnectManager::GameLinkLost() {
   auto before = std::exchange(GameStatus, GameConnectStatus::NoneLink);
   bool canGoBack = MeSession::MainGame() && NetHooks::CanReconnect(MeSession::MainGame());
   if (!canGoBack) return OnGameLinkDropped(/*hadStood=*/before != GameConnectStatus::Linking);
-  if (!TakeNextAttempt(myGameLinkAttempts, before == GameConnectStatus::Success)) {
+  if (!TakeNextAttempt(myGameLinkAttempts, /*hadSuccess=*/before == GameConnectStatus::Success)) {
     EndSession();
     return OnGameLinkFailed();
   }

@@ -19,7 +19,7 @@ static void MsgPlayerConnect(const PlayerConnectMsg& msg) {
   me->PlayerHandle = msg.Handle;
   me->SetPlayer(msg.Player);
   NetHooks::ReportLogin(me->Player());
-  MyEventManager::OnPlayerConnect(msg.EnterLobby);
+  MyEventManager::OnPlayerConnect(msg.EnterLobby);  // false when only a broken link was made anew
 }
 PLAYER_PUSH(PLAYER_CONNECT, MsgPlayerConnect)
 

@@ -1,6 +1,5 @@
 #include "net/framed_connection.h"
 
-#include <algorithm>
 #include <bit>
 
 #include "core/log.h"
@@ -33,13 +32,13 @@ bool FramedConnection::SendFrame(int32_t handle, int32_t tag, int32_t session, c
                     tag & NetCore::MSG_TYPE_MASK);
     return false;
   }
-  // A frame to a server begins with four words, one to a client with three: it has no handle.
-  uint32_t head[] = {kMagic | static_cast<uint32_t>(body.size()) << 16, static_cast<uint32_t>(handle),
-                     static_cast<uint32_t>(tag), static_cast<uint32_t>(session)};
-  size_t words = myRole == Role::Client ? 4 : 3;
-  if (words == 3) std::copy(head + 2, head + 4, head + 1);
+  auto magicAndLength = static_cast<int32_t>(kMagic | static_cast<uint32_t>(body.size()) << 16);
+  const int32_t toServer[] = {magicAndLength, handle, tag, session};
+  const int32_t toClient[] = {magicAndLength, tag, session};
+  std::span<const int32_t> head = toServer;
+  if (myRole == Role::Server) head = toClient;
   ++FramesOnTheWay;  // for tests that hold both ends
-  mySocket->Send({reinterpret_cast<uint8_t*>(head), words * 4}, body);
+  mySocket->Send({reinterpret_cast<const uint8_t*>(head.data()), head.size_bytes()}, body);
   return true;
 }
 
@@ -63,17 +62,17 @@ int64_t FramedConnection::OnData(Bytes window) {
     NetCore::NetMessage msg{.msgTagType = static_cast<int32_t>(head[headerWords - 2]),
                             .session = static_cast<int32_t>(head[headerWords - 1]),
                             .handle = headerWords == 4 ? static_cast<int32_t>(head[1]) : 0};
-    bool heard = true;
+    bool isPassedOn = true;
     try {
       msg.data = MPSerializer::Deserialize(payload);
     } catch (const std::exception& error) {
       // The length of this frame is known, so the next one can still be read. A broken reply is passed on as an error,
       // and a broken request without its record, as somebody waits for an answer. Any other message is dropped.
       LogUtils::Error("deserialize error, msgtype: {} , exception: {}", msg.msgTagType, error.what());
-      if (msg.isReply()) msg.session = NetCore::ErrCode::ERR_INVALID_DATA;
-      heard = !msg.isNormal();
+      if (msg.isReply()) msg.session = NetCore::ErrCode::ERR_INVALID_DATA;  // A reply has its error code there.
+      isPassedOn = !msg.isNormal();
     }
-    if (heard) Deliver(std::move(msg));
+    if (isPassedOn) Deliver(std::move(msg));
     --FramesOnTheWay;
   }
   return static_cast<int64_t>(done);

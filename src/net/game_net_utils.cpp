@@ -33,6 +33,7 @@ Outcome Route::RaiseRpcEvents(int32_t reqType, const Ref<RequestData>&, OutcomeC
   };
 }
 
+// For requests to the match. The player's input doesn't wait for their replies.
 static Outcome StampTime(int32_t reqType, const Ref<RequestData>& req, Outcome callback) {
   if (auto command = req.As<GameRequestData>()) command->Time = TimeManager::GetTime();
   GameRpcEvents::OnSent(reqType);
@@ -83,18 +84,20 @@ Outcome Route::Either(OutcomeCallback onError, OutcomeCallback onSuccess) {
   };
 }
 
-// With `retryOnce` a request that meets no connection goes out once more, after the next reconnect.
+// With `retryOnce` a request that meets no connection goes out once more, after the next reconnect. That is for
+// PlayerRPC alone, as the retry manager sends all requests by that route.
 void Route::Send(int32_t reqType, const Ref<RequestData>& req, OutcomeCallback callback, bool retryOnce) const {
   auto* targetNetwork = network();
   int32_t service = handle();
+  // Without a service the session has ended, so that `retryOnce` would wait in vain.
   if (!targetNetwork || service < 0) return CallOrLog(callback, reqType, /*rep=*/nullptr, NetError::ERR_UNCONNECTED);
   if (retryOnce) {
-    auto later = [=, player = MeSession::Instance()->PlayerId] {
+    auto sendLater = [=, player = MeSession::Instance()->PlayerId] {
       PlayerRPCRetryManager::Instance()->PushReq(reqType, req, callback, player);
     };
-    if (ConnectManager::Instance()->Status != ConnectStatus::Success) return later();
+    if (ConnectManager::Instance()->Status != ConnectStatus::Success) return sendLater();
     callback = [=](const Ref<GSerializable>& rep, int32_t errCode) {
-      if (errCode == NetError::ERR_UNCONNECTED || errCode == NetError::ERR_DISCONNECT) return later();
+      if (errCode == NetError::ERR_UNCONNECTED || errCode == NetError::ERR_DISCONNECT) return sendLater();
       if (callback) callback(rep, errCode);
     };
   }

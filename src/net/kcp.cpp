@@ -60,7 +60,8 @@ void Kcp::Send(Bytes data) {
 }
 
 bool Kcp::ReceiveDatagram(Bytes datagram, uint32_t now) {
-  Header newest{.time = now, .number = myFirstOnTheWay - 1};  // the latest segment that is acknowledged here
+  // The latest segment that this datagram acknowledges. Until there is one, it stands before all that are on their way.
+  Header newest{.time = now, .number = myFirstOnTheWay - 1};
   bool isSound = true;
   while (!datagram.empty()) {
     Header head;
@@ -95,15 +96,19 @@ bool Kcp::ReceiveDatagram(Bytes datagram, uint32_t now) {
         break;
     }
   }
+  CountOvertaken(newest);
+  return isSound;
+}
 
-  // Segments that were sent before the newest one, and still haven't arrived, may be lost.
-  for (uint32_t number = myFirstOnTheWay; mySettings.fastResend > 0 && Distance(number, newest.number) > 0; ++number) {
+// Segments that were sent before the newest one that has arrived, and still haven't arrived themselves, may be lost.
+void Kcp::CountOvertaken(const Header& newest) {
+  if (mySettings.fastResend <= 0) return;
+  for (uint32_t number = myFirstOnTheWay; Distance(number, newest.number) > 0; ++number) {
     auto& out = myOutgoing[number - myFirstOnTheWay];
     if (out.arrived || Distance(out.sentAt, newest.time) < 0) continue;
     ++out.overtaken;
     if (out.overtaken >= mySettings.fastResend) myOvertaken = true;
   }
-  return isSound;
 }
 
 // The peer has acknowledged a segment.
@@ -183,7 +188,7 @@ void Kcp::Flush(uint32_t now) {
 // Sends again what seems to be lost, and finds out when that is to be looked at next.
 void Kcp::Resend(uint32_t now) {
   bool hasLost = false, hasLate = false;
-  myResendAt = now + kLongTime;
+  myResendAt = now + kLongTime;  // later than any time that the loop finds
   for (uint32_t number = myFirstOnTheWay; number != myNext; ++number) {
     auto& out = myOutgoing[number - myFirstOnTheWay];
     if (out.arrived) continue;

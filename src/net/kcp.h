@@ -58,6 +58,7 @@ class Kcp {
   };
 
   bool MarkArrived(uint32_t number);  // false when no such segment is on its way
+  void CountOvertaken(const Header& newest);
   void Measure(int32_t roundTrip);
   void Receive(uint32_t number, Bytes data);
   void Resend(uint32_t now);

@@ -52,7 +52,7 @@ void KcpSocket::OnDatagrams(Bytes datagrams, size_t datagramSize) {
   while (!datagrams.empty()) {
     auto datagram = datagrams.first(std::min(datagrams.size(), datagramSize));
     datagrams = datagrams.subspan(datagram.size());
-    myKcp.ReceiveDatagram(datagram, Now());
+    myKcp.ReceiveDatagram(datagram, Now());  // What can't be read counts as lost; the peer sends it again.
     if (!IsConnected() && myKcp.HasPeerAnswered()) HandleConnected();
   }
   if (myUnread) TellUnread();

@@ -52,18 +52,21 @@ void MeSession::SetServerVersion(const Text& version) {
 }
 
 void MeSession::SetGuild(const Ref<::Guild>& guild) {
-  int32_t before = NetHooks::GuildId(myGuild), now = NetHooks::GuildId(guild);
-  if (before != now && before > 0) {
-    NetHooks::SubscribeGuild(before, /*subscribe=*/false);
+  int32_t oldId = NetHooks::GuildId(myGuild);  // 0 for no guild
+  int32_t newId = NetHooks::GuildId(guild);
+  bool leavesOld = oldId > 0 && oldId != newId;
+  bool joinsNew = newId > 0 && oldId != newId;
+  if (leavesOld) {
+    NetHooks::SubscribeGuild(oldId, /*subscribe=*/false);
     GuildChannelSubscribed = false;
   }
-  if (before != now && now > 0 && !GuildChannelSubscribed) {
-    NetHooks::SubscribeGuild(now, /*subscribe=*/true);
+  if (joinsNew && !GuildChannelSubscribed) {
+    NetHooks::SubscribeGuild(newId, /*subscribe=*/true);
     GuildChannelSubscribed = true;
   }
   myGuild = guild;
-  if (!myPlayer) return;
-  NetHooks::SetGuildId(myPlayer, now);
+  if (!myPlayer) return;  // ResetPlayer has removed the record before, and tells of that itself.
+  NetHooks::SetGuildId(myPlayer, newId);
   MyEventManager::OnGuildUpdate(myGuild);
 }
 
@@ -133,6 +136,7 @@ void MeSession::ResetPlayerConn() {
   PlayerId = 0;
 }
 
+// GameManagerHandle and GameNodeId stay: from the result screen, players can still have the match's recording saved.
 void MeSession::ResetGame() {
   if (myGame) {  // Whatever speeds up the link to the match's server can stop.
     auto& server = MyTavNetwork::Instance()->GameNetwork->Config();
@@ -151,5 +155,5 @@ void MeSession::ResetGameContent() {
   ResetCharacters();
   GameHandle = -1;
   ReEnterGameClassId = 0;  // no match to go back to
-  StopRoutines();
+  StopRoutines();          // what still waits to be sent to the match, such as the next step of a walk
 }

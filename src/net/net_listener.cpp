@@ -116,7 +116,7 @@ struct NetListener::Acceptor : std::enable_shared_from_this<Acceptor> {
       auto replaced = socket ? found->second.peer.lock() : nullptr;
       if (replaced) replaced->Close();
       std::erase_if(conversations, [](auto& entry) { return entry.second.socket.expired(); });
-      if (conversations.size() >= kMaxConversations) return;
+      if (conversations.size() >= kMaxConversations) return;  // The client gets no answer.
       socket = std::make_shared<KcpSocket>(NetRunner::Server(), kBufferSize, mtu, *newConversation, port, from);
       conversations[from] = {socket, AddPeer(socket)};
     }

@@ -47,7 +47,7 @@ void NetRpc::GiveUpOverdue() {
   for (auto& [session, request] : myRpcCBs) {
     if (request.due > FrameTime::realNow) continue;
     auto cb = std::move(request.cb);
-    myRpcCBs.erase(int32_t{session});
+    myRpcCBs.erase(int32_t{session});  // a copy, as `session` itself goes with the entry
     return Answer(cb, NetCore::ErrCode::ERR_TIME_OUT);
   }
 }

@@ -16,7 +16,8 @@ void PlayerRPCRetryManager::PushReq(int32_t reqType, const Ref<RequestData>& dat
   ReqTaskQueue.push_back({reqType, data, std::move(callback), playerId});
 }
 
-// Sends the requests that have waited for the new link, but none of a player who was logged in before.
+// Sends the requests that have waited for the new link. Those of a player who was logged in before are dropped without
+// an answer: the screens that sent them are gone.
 void PlayerRPCRetryManager::ReconnectPlayerSuccessHandler() {
   int32_t player = MeSession::Instance()->PlayerId;
   std::erase_if(ReqTaskQueue, [&](auto& task) { return task.PlayerId != player; });

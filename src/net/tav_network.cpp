@@ -26,13 +26,11 @@ bool TavNetwork::PrepareToConnect() {
 }
 
 void TavNetwork::Connect() {
-  // See NetConfig::dpMode. A mode of 2 tries KCP first, and then keeps what gets through.
-  bool kcp = myNetConfig.dpMode == 1;
-  if (myNetConfig.dpMode != 0 && myNetConfig.dpMode != 1) {
-    myKcpTesting = ModeOverride == TryKcp;
-    kcp = ModeOverride != Tcp;
-  }
-  myClient = CreateClient(kcp);
+  // The settings name TCP or KCP, or leave that to ModeOverride: KCP is tried first, and what gets through is kept.
+  bool isFixed = myNetConfig.dpMode == Tcp || myNetConfig.dpMode == Kcp;
+  int32_t mode = isFixed ? myNetConfig.dpMode : ModeOverride;
+  myKcpTesting = mode == TryKcp;
+  myClient = CreateClient(/*kcp=*/mode != Tcp);
   myConnecting = true;
   myConnectST = NetClock::Now();
   myClient->Connect(myNetConfig.ip, myNetConfig.port);
@@ -80,6 +78,7 @@ void TavNetwork::OnMessageProcess(const NetCore::NetMessage& msg) {
       myConnecting = false;
       if (myKcpTesting) ModeOverride = Kcp;  // KCP gets through, so it is kept.
       myKcpTesting = false;
+      // The callback is copied, as it may connect anew, which sets another one.
       if (auto connected = myConnectCB) connected(nullptr, NetCore::ErrCode::ERR_NONE);
       return;
     case MsgType::DISCONNECTED:

@@ -13,7 +13,7 @@ TcpSocket::TcpSocket(NetRunner& runner, size_t bufferSize, tcp::socket accepted)
 
 void TcpSocket::Open(const std::string& ip, int port) {
   Resolve(myResolver, ip, port, [this](std::error_code error, tcp::resolver::results_type found) {
-    if (error) return Fail();
+    if (error || !IsOpen()) return Fail();  // It may have been closed while the name was looked up.
     asio::async_connect(mySocket, found, OwningHandler([this](std::error_code failed, const tcp::endpoint&) {
                           if (failed)
                             Fail();

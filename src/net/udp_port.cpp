@@ -6,8 +6,9 @@
 #include <algorithm>
 
 namespace {
-constexpr size_t kMaxBatchSize = 65'000;    // bytes
-constexpr size_t kMaxDatagrams = 64;        // in a batch
+constexpr size_t kMaxBatchSize = 65'000;  // bytes
+constexpr size_t kMaxDatagrams = 64;      // in a batch
+constexpr size_t kMaxBatchesInARow = 64;
 constexpr int kSystemBufferSize = 4 << 20;  // bytes that can wait while this thread is busy
 }  // namespace
 
@@ -53,7 +54,7 @@ void UdpPort::Read() {
   mySocket.async_wait(Endpoint::protocol_type::socket::wait_read, [self = shared_from_this()](std::error_code error) {
     if (error) return;
     // After so many batches the thread's other sockets have their turn.
-    for (size_t i = 0; i < kMaxDatagrams && self->ReadBatch(); ++i) {
+    for (size_t i = 0; i < kMaxBatchesInARow && self->ReadBatch(); ++i) {
     }
     if (self->mySocket.is_open()) self->Read();
   });
@@ -74,10 +75,11 @@ bool UdpPort::ReadBatch() {
   message.msg_controllen = sizeof(control);
   ssize_t size = recvmsg(mySocket.native_handle(), &message, 0);
   if (size < 0) {
-    if (errno == ECONNREFUSED) myReceiver(from, /*datagrams=*/{}, /*datagramSize=*/0);  // Nobody listens there.
-    return errno == EINTR;
+    int error = errno;
+    if (error == ECONNREFUSED) myReceiver(from, /*datagrams=*/{}, /*datagramSize=*/0);  // Nobody listens there.
+    return error == EINTR;  // The call was only interrupted, so something may be left.
   }
-  if (size == 0) return true;
+  if (size == 0) return true;  // An empty datagram is passed over: the receiver would take it for a refusal.
   from.resize(message.msg_namelen);
   // When several datagrams have come at once, the system tells the size of each.
   int datagramSize = static_cast<int>(size);
@@ -90,9 +92,11 @@ bool UdpPort::ReadBatch() {
 
 // What is queued always goes to one peer: each KcpSocket calls Flush as soon as it has queued its datagrams.
 void UdpPort::QueueDatagram(Bytes datagram, const Endpoint& to) {
-  // All datagrams of a batch have one size, but the last may be shorter.
-  bool joins = !mySending.empty() && mySending.size() % myDatagramSize == 0 && datagram.size() <= myDatagramSize &&
-               mySending.size() < kMaxDatagrams * myDatagramSize && mySending.size() + datagram.size() <= kMaxBatchSize;
+  bool hasRoom =
+      mySending.size() < kMaxDatagrams * myDatagramSize && mySending.size() + datagram.size() <= kMaxBatchSize;
+  // All datagrams of a batch have one size. A shorter one may join, but none after it.
+  bool joins =
+      !mySending.empty() && mySending.size() % myDatagramSize == 0 && datagram.size() <= myDatagramSize && hasRoom;
   if (!joins) {
     Flush(to);
     myDatagramSize = datagram.size();

@@ -22,11 +22,12 @@ void AccelerationBgMove::Destroyed() {
 void AccelerationBgMove::EachFrame() {
   // The pointer's place on the screen stands for the device's tilt: -1 at one edge, 1 at the other.
   auto tilt = [](float place, int size) {
-    return MathUtils::Clamp(-1.f, 1.f, 2 * place / static_cast<float>(size) - 1);
+    return MathUtils::Clamp(/*min=*/-1.f, /*max=*/1.f, 2 * place / static_cast<float>(size) - 1);
   };
   Vector2 pointer = Input::PointerPosition();
   Vector3 aim = myMiddle +
                 Vector3{tilt(pointer.x, Screen::Width()) * myRange.x, tilt(pointer.y, Screen::Height()) * myRange.y, 0};
+  // In a long frame it arrives at once: Lerp never goes beyond `aim`.
   node->SetLocalPosition(Vector3::Lerp(node->LocalPosition(), aim, mySpeed * FrameTime::delta));
 }
 

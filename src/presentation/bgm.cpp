@@ -53,7 +53,7 @@ Routine BgmManager::Fade(float from, float to, float time, Callback<void()> call
   for (float gone = FrameTime::delta;; gone += FrameTime::delta) {
     myFadeValue = gone < time ? std::lerp(from, to, gone / time) : to;
     UpdateVolume();
-    co_await NextFrame();
+    co_await NextFrame();  // The last volume is heard for a frame, too, before `callback` may start another track.
     if (gone >= time) break;
   }
   callback();
@@ -92,13 +92,13 @@ void BgmList::GetClip(Ref<AudioClip>& clip, float& volume) const {
 }
 
 void BgmList::Play() {
-  Ref<AudioClip> clip;
+  auto player = BgmManager::Instance();
+  if (!player) return;
+  Ref<AudioClip> clip;  // null, which plays silence, if the template lists none
   float volume = 1;
   GetClip(clip, volume);
-  if (auto player = BgmManager::Instance())
-    // `def` makes the track the screen's own one. Music that lasts only for a while (myResumeOnEnd) doesn't replace
-    // that.
-    player->Play(clip, volume, myFadeoutTime, myFadeinTime, myLoop, myGroup, /*def=*/!myResumeOnEnd);
+  // As with Bgm: without `myResumeOnEnd` the track becomes the screen's own.
+  player->Play(clip, volume, myFadeoutTime, myFadeinTime, myLoop, myGroup, /*def=*/!myResumeOnEnd);
 }
 
 // For scripts: nothing else starts it.

@@ -29,8 +29,8 @@ void FitScreenFOV::ApplyFitScreenFOV() {
   if (myPreWidth == Screen::Width() && myPreHeight == Screen::Height()) return;
   myPreWidth = Screen::Width();
   myPreHeight = Screen::Height();
-  // On a screen wider than myBaseRatio the view only gets smaller if myFitLongNarrow is set.
-  float factor = std::max(myBaseRatio / Screen::Aspect(), myFitLongNarrow ? 0.f : 1.f);
+  float factor = myBaseRatio / Screen::Aspect();  // above 1 on a narrower screen, below 1 on a wider one
+  if (!myFitLongNarrow) factor = std::max(factor, 1.f);
   if (myCamera->orthographic)
     myCamera->orthographicSize = factor * myBaseFOV;
   else
@@ -57,10 +57,11 @@ void SmartCamera::EachFrame() {
 void DrawQua::Created() { node->Get<Camera>()->OnDrawn.Add(this, &DrawQua::Draw); }
 
 void DrawQua::Draw() {
+  auto& texture = node->Get<Camera>()->target;
+  if (!IsActive() || !texture) return;
   static SceneDrawer stage;
   CameraView flat;
-  flat.target = node->Get<Camera>()->target;
-  if (!IsActive() || !flat.target) return;
+  flat.target = texture;
   flat.clear = ClearFlags::Depth;
   flat.ownProjection = Matrix4::Orthographic({-0.5f, -0.5f, 1, 1}, -1, 1);  // The quad fills the whole picture.
   stage.Begin(flat);
@@ -72,7 +73,8 @@ void DrawQua::Draw() {
 
 void ScreenCapture::Created() { node->Get<Camera>()->OnDrawn.Add(this, &ScreenCapture::OnRenderImage); }
 
-// With a `scale` of 2 the pictures have half the width and height of the screen.
+// With a `scale` of 2 the pictures have half the width and height of the screen. `readback` and `save` have no effect:
+// each picture is read back, and none is saved.
 void ScreenCapture::Init(int32_t scale, bool readback, bool encode, bool save) {
   if (scale < 1) return;
   myReadback = readback;
@@ -98,7 +100,8 @@ void ScreenCapture::OnRenderImage() {
   if (myEncode) myFrameBuffer.Jpeg(20);  // only to measure what that costs
 }
 
-// Builds the panel by which developers measure what it costs to read back and save the picture.
+// Builds the panel by which developers measure what it costs to read back and encode the picture. Its switches
+// "FileIO", "Readback" and "Copy" and its field "DummyWork" have no effect.
 void ScreenCaptureControl::Created() {
   Node& panel = *(myPanel = Assets::Template("Bundles/Prefabs/Stage/ScreenCapturePanel")->Copy());
   for (auto [name, number] : {std::pair{"Scale", &myScale}, {"DummyWork", &myDummyWork}}) {

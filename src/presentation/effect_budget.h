@@ -8,7 +8,7 @@
 class ERenderLimiter {
  public:
   static ERenderLimiter& Instance();
-  int32_t Level = 0;
+  int32_t Level = 0;  // 0 for the largest budget, 2 for the smallest; QualityAdjust sets it by the player's settings
   int32_t CurrentCount() const { return myCount; }
   void OnAdd(int32_t refCount);
   void OnRem(int32_t refCount);

@@ -44,6 +44,7 @@ void FollowCameraController::Started() {
 void FollowCameraController::UpdateFollow() {
   auto me = MeManager::Instance();
   if (!me || (myKeepsFollow && myFollow)) return;
+  // MyObCharacter is the one whom the player watches.
   auto character = me->MyObCharacter() ? me->MyObCharacter() : me->MyMoveCharacter();
   if (!character) return;
   Weak<Node> old = std::exchange(myFollow, character->node);
@@ -117,10 +118,11 @@ Vector3 FollowCameraController::GlideTarget(Vector3 target) {
 // The camera's distance from what it follows. When another one is wanted, it glides there within myDistMoveTime
 // seconds.
 float FollowCameraController::GlideDistance(float wanted) {
-  constexpr float kSame = 0.1f;
-  // `myDistStart` tells whether the camera glides now. `myCurDist` is 0 until it has its first distance.
-  if (!myDistStart || std::abs(myTargetDist - wanted) > kSame) {
-    myDistStart = myAllowSmoothMove && myCurDist != 0 && std::abs(wanted - myCurDist) > kSame;
+  constexpr float kSame = 0.1f;  // Distances that differ by no more count as the same.
+  bool isOnItsWay = myDistStart && std::abs(myTargetDist - wanted) <= kSame;
+  if (!isOnItsWay) {
+    bool hasDistance = myCurDist != 0;  // There is nothing to glide from before the first frame.
+    myDistStart = myAllowSmoothMove && hasDistance && std::abs(wanted - myCurDist) > kSame;
     if (!myDistStart) {
       myCurDist = wanted;
       return wanted;
@@ -153,7 +155,6 @@ void FollowCameraController::ApplyCameraPose() {
   myCamera->fieldOfView = GetCurrentSetting().fov;
 }
 
-// Ends all glides, so that the camera is at its place at once.
 void FollowCameraController::SetCamera() {
   myAllowSmoothMove = myMoveStart = myDistStart = false;
   myTempSetting.reset();
@@ -171,7 +172,7 @@ void FollowCameraController::LateFrame() {
 
 // Finds out where the camera looks ahead to: where the followed character runs.
 void MapCameraController::LateFrame() {
-  constexpr float kLeanSpeed = 2;  // the part of the way to the wanted place that it goes in a second
+  constexpr float kLeanSpeed = 2;  // In a hundredth of a second it goes 2 % of the way that is left.
   constexpr float kRunning = 1;    // world units per second from which on the camera looks ahead
   constexpr float kLeap = 20;      // A character that is faster than this doesn't run: it has been put elsewhere.
   if (FollowObj() && !Pause && FrameTime::delta > 0) {
@@ -199,7 +200,7 @@ Vector3 MapCameraController::GetFollowPos() {
   // The size of the view is that of a camera that isn't turned.
   if (!game || GetCurrentSetting().yaw != 0) return position;
   auto &low = game->Info()->SceneMin, &high = game->Info()->SceneMax;
-  if (low == high) return position;
+  if (low == high) return position;  // The match doesn't tell how large its map is.
 
   // In a close-up the followed character stands in the middle of the picture, also at the map's edge. The farther away
   // the camera is, the more it holds back there.
@@ -253,6 +254,7 @@ void FollowCameraControllerFootball::SettingChangedHandler(const Text& key) {
 CameraSetting FollowCameraControllerFootball::SettingInPlay() const {
   int32_t faction = MeManager::Faction();
   int32_t mode = SettingManager::CameraMode();
+  // A spectator who watches nobody has no faction.
   if (faction < 0 || faction >= mySettingList.Count()) return SettingAt(0);
   CameraSetting setting = SettingAt(mode >= 0 && mode <= CameraMode::OBLIQUE ? faction + 2 * mode : 0);
   setting.dist *= SettingManager::CameraDist() / SettingManager::GetDefaultValue<float>(SettingManager::CAMERA_DIST);
@@ -266,7 +268,8 @@ void FollowCameraControllerFootball::UpdateSetting() {
     return;
   }
   mySetting = SettingInPlay();
-  // There is no mini-map in the vertical mode.
+  // There is no mini-map in the vertical mode. A spectator without a faction always sees the field by the first
+  // setting, and keeps his map.
   if (auto map = MiniMapUI::Instance(); map && MeManager::Faction() >= 0) {
     map->node->SetActive(SettingManager::CameraMode() != CameraMode::VERTICAL);
     if (auto layout = map->node->GetAbove<FreeSizeBase>()) layout->ResizeTree();

@@ -13,16 +13,18 @@ struct CameraSetting {
   float maxPosX = 0, minPosX = 0;  // bounds of the camera's x; 0: none
   float distScale = 0;             // how much the followed object's size stretches the distance
   float maxDist = 0;
-  static CameraSetting Lerp(const CameraSetting& start, const CameraSetting& end, float t);  // without the bounds
+  // The result has no bounds: as 0 stands for none, there is nothing between a bound and none.
+  static CameraSetting Lerp(const CameraSetting& start, const CameraSetting& end, float t);
   DESCRIBE(CameraSetting, roll, dist, fov, yaw, offset, maxPosX, minPosX, distScale, maxDist)
 };
 
 class FollowCameraController : public SceneInstance<FollowCameraController> {
  public:
   MulAction<const Weak<Node>&> OnObserve;  // whom the player watches; null when he no longer watches anybody
-  MulAction<> OnSettingUpdate;             // raised when the setting in force, or whom the camera follows, has changed
-  MulAction<> OnAfterUpdate;               // raised in each frame, once the camera has taken its place
-  bool myComplete = false;                 // OnSettingUpdate has been raised before
+  // Raised when the camera has chosen anew whom it follows, and by which setting. Observe only raises OnObserve.
+  MulAction<> OnSettingUpdate;
+  MulAction<> OnAfterUpdate;  // raised in each frame, once the camera has taken its place
+  bool myComplete = false;    // OnSettingUpdate has been raised before
 
   Weak<Node> myFollow, myObserve;
   bool myKeepsFollow = false;                  // UpdateFollow changes nothing while myFollow is there
@@ -42,9 +44,11 @@ class FollowCameraController : public SceneInstance<FollowCameraController> {
   virtual Vector3 GetFollowPos();
   virtual float CalCameraDist();
   void CalcCameraPos(Vector3& position, Quaternion& rotation);  // also moves the camera's glides on by a frame
+  // `setting` holds until the next UpdateSetting.
   void Observe(const Weak<Node>& object, std::optional<CameraSetting> setting = {});
   void StopObserve();
-  void SetCamera();  // puts the camera to its place at once; glides end
+  // Puts the camera to its place at once. It glides no more until somebody sets myAllowSmoothMove.
+  void SetCamera();
 
   static constexpr LateStep kLateStep = LateStep::Camera;
   void Created() override;

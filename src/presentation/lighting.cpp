@@ -8,7 +8,8 @@ REGISTER_COMPONENT(UIGlobalShaderSetting)
 REGISTER_COMPONENT(LightingCollection)
 REGISTER_COMPONENT(GlobalLightManager)
 
-// The main light may not be enabled yet when its scene begins.
+// The light from all sides. When a scene begins, its main light may not be enabled yet. Light::Main() doesn't know it
+// then, but the scene's LightWeightRoot does.
 static Color Ambient() {
   auto root = LightWeightRoot::Instance();
   auto sun = root && root->myMainLight ? root->myMainLight : Light::Main();

@@ -35,10 +35,11 @@ class GlobalShaderSetting : public SceneInstance<GlobalShaderSetting> {
   float ShadowPlaneY = 0;
   Color ShadowColor{0, 0, 0, 0};
   Ref<Texture> mySkyMap;
+  // Only handed on: no shader of the sample content reads them.
   float ProbeScaler = 1.2f, LumLerp = 0;
   Color LmSceneParams{0.1f, 1.3f, 0, 0};
 
-  void ApplyShadow();
+  void ApplyShadow();                           // hands all of these but the sky to the shaders
   static Color LightFactor(Vector3 direction);  // how far it goes sideways for each unit of height; 0 for a level one
 
   void Created() override;

@@ -25,7 +25,8 @@ void PreCullScene::Started() {
   myVisualSystemIndex = field->RegisterVisualSystem({this, &PreCullScene::OnSpawn}, {this, &PreCullScene::OnDespawn},
                                                     {VisualFieldOption::IgnoreVisualScale});
   myShown.resize(myItemDatas.Items.size());
-  // The id of an item is its index.
+  // The id of an item is its index. None is in view yet, as the field only begins to work with the match. From then on
+  // it calls OnSpawn.
   for (int32_t id = 0; id < myItemDatas.Items.Count(); ++id)
     field->AddVisualObj(myVisualSystemIndex, myItemDatas.Items[static_cast<size_t>(id)].pos, id);
 }

@@ -153,6 +153,7 @@ void ForceRenderRate::Enabled() {
 Routine ForceRenderRate::WaitForNextFrame() {
   while (true) {
     co_await FrameDrawn();
+    // Time that slow frames have lost is made up for: the next ones then wait less, or not at all.
     currentFrameTime += 1 / Rate;
     auto wait = static_cast<int64_t>((currentFrameTime - Now()) * 1000);
     // Without a window, as in tests, nobody sees the pace.

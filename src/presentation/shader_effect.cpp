@@ -93,10 +93,10 @@ void ShaderEffectHelper::NotifyCreated(const Ref<ShaderEffect>& se) {
   bool switchShader = data->ses.empty() || data->ses.back()->Kind() != se->Kind();
   // Within a group the newest effect of a kind replaces the older ones. Those without a group lie on each other.
   if (se->myGroupID != -1) {
-    std::erase_if(data->ses, [&](auto& older) {
-      older->myDestroyed = older->Kind() == se->Kind() && older->myGroupID == se->myGroupID;
-      return older->myDestroyed;
-    });
+    auto isReplaced = [&](auto& older) { return older->Kind() == se->Kind() && older->myGroupID == se->myGroupID; };
+    for (auto& older : data->ses)
+      if (isReplaced(older)) older->myDestroyed = true;
+    std::erase_if(data->ses, isReplaced);
   }
   data->ses.push_back(se);
   Apply(*data, switchShader);
@@ -164,7 +164,8 @@ Ref<Material> WithModelTextures(const Ref<Material>& shape, const Material& own)
 }  // namespace
 
 // Each Apply changes `retMats[matID]`: what the renderer shows in one slot. `srcMat` is the material that the model
-// itself has there, and stays as it is.
+// itself has there, and stays as it is. Without `switchShader` the slot has the material of another effect of the same
+// kind. Kinds that have no values to set leave it alone then, and so look like that one.
 
 Ref<StateColorObject> StateColorObject::Create(const Weak<Renderer>& renderer, Color stateColor) {
   return Make<StateColorObject>(renderer, [&](auto& effect) { effect.myStateColor = stateColor; });
@@ -317,7 +318,7 @@ void FlashObjectManager::DestroyNode(int32_t handle) {
   myNodes.erase(handle);  // `myHandles` still has the handle: Rotate drops it when its turn comes.
 }
 
-// A gleam passes over one group after the other, as far as a camera sees them.
+// A gleam passes over one group after the other. Those whose first renderer no camera sees are left out.
 Routine FlashObjectManager::Rotate() {
   while (true) {
     while (myHandles.empty()) co_await Seconds(1);
@@ -325,7 +326,8 @@ Routine FlashObjectManager::Rotate() {
     myHandles.erase(myHandles.begin());
     auto* group = myNodes.Find(handle);
     if (group) myHandles.push_back(handle);
-    if (group && !group->renders.empty() && group->renders[0] && group->renders[0]->IsSeen()) {
+    auto first = group && !group->renders.empty() ? group->renders[0] : nullptr;
+    if (first && first->IsSeen()) {
       Flash(*group);
       co_await Seconds(myInterTime);
       group = myNodes.Find(handle);  // The group may be gone by now.
@@ -336,15 +338,17 @@ Routine FlashObjectManager::Rotate() {
 }
 
 void FlashObjectManager::Flash(RenderNode& group) {
-  // UnFlash has ended the effects of the last turn. They start again.
-  for (auto& [flash, animator] : group.flashes)
-    if (flash->myRender) flash->Recreate();
-  // This is the group's first turn.
-  if (group.flashes.empty()) {
+  bool isFirstTurn = group.flashes.empty();
+  if (isFirstTurn) {
     for (auto& renderer : group.renders)
       if (renderer && !renderer->GetClass().IsKindOf(ClassOf<ParticleRenderer>()))
         group.flashes.emplace_back(FlashObject::Create(renderer), renderer->node->Add<Animator>());
+  } else {
+    // UnFlash has ended the effects of the last turn. They start again.
+    for (auto& [flash, animator] : group.flashes)
+      if (flash->myRender) flash->Recreate();
   }
+
   for (auto& [flash, animator] : group.flashes) {
     if (!animator) continue;
     animator->table = myAnimatorController;

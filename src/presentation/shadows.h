@@ -13,7 +13,8 @@ class FadeShadowCam : public Component {
   COMPONENT(FadeShadowCam, Component, myMaxDis, myFadeDis)
 
  private:
-  float myMaxDis = 10, myFadeDis = 0.5f;  // above the ground, where they begin to fade; and over which height
+  float myMaxDis = 10;     // the camera's height above the ground at which the shadows begin to fade
+  float myFadeDis = 0.5f;  // From there on the shadows fade to nothing within this height.
   float myOriShadowStrength = 1;
   Weak<Camera> myMainCamera;
 };
@@ -26,8 +27,8 @@ class ShadowCastSource : public Component {
   COMPONENT(ShadowCastSource, Component, myUseProxy, Optional, myProxyCaster)
 
  private:
-  bool myUseProxy = true;
-  Weak<Node> myProxyCaster;
+  bool myUseProxy = true;    // whether the meshes cast no shadow of their own
+  Weak<Node> myProxyCaster;  // is shown in either case
 };
 
 // Under a character: has a circle while circles are in use.

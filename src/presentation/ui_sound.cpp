@@ -52,7 +52,8 @@ void SoundManagerClick::Play(const Ref<AudioClip>& clip, float volume) {
   if (clip) Start(clip, volume);
 }
 
-// Beside the player of clicks: what buttons and toggles sound like that have no sound of their own.
+// Beside the player of clicks: what buttons and toggles sound like that have no sound of their own. A UIPlaySound or
+// IDropDownSound needn't be asked for: it plays after this one, and so cuts it off.
 class PlainClickSounds : public Component {
  public:
   void Created() override { Clicks::OnAnyClick.Add(this, &PlainClickSounds::Sound); }

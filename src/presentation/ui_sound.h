@@ -34,7 +34,8 @@ class SoundManagerClick : public SceneInstance<SoundManagerClick, SoundPlayer> {
   COMPONENT(SoundManagerClick, SoundPlayer)
 };
 
-// Played by code: on its own source if it has one.
+// Played by code. If it has a source of its own, the sound is as loud as that says, and repeats if that does. Otherwise
+// SoundManager plays it, with myVolume and myLoop.
 class UISound : public WidgetSound {
  public:
   Weak<AudioSource> myAudioSource;

@@ -29,9 +29,10 @@ Weak<Camera> VisualFieldManager::myVisualCamera() const { return myCamera ? myCa
 
 VisualFieldManager::Coordinate VisualFieldManager::Vector2Coordinate(Vector3 pos) const {
   auto cell = [this](float coordinate) {
-    float rounded = (coordinate + std::copysign(myVisualGridSize / 2, coordinate)) / myVisualGridSize;
+    // With half a cell added, the cast to a whole number finds the nearest cell.
+    float number = (coordinate + std::copysign(myVisualGridSize / 2, coordinate)) / myVisualGridSize;
     // KeyOf has no room for cells farther out.
-    return std::isnan(rounded) ? 0 : static_cast<int32_t>(std::clamp<float>(rounded, 1 - kNegative, kNegative));
+    return std::isnan(number) ? 0 : static_cast<int32_t>(std::clamp<float>(number, 1 - kNegative, kNegative));
   };
   return {cell(pos.x), cell(pos.z)};
 }

@@ -26,7 +26,8 @@ class VisualFieldManager : public SceneInstance<VisualFieldManager> {
   int32_t RegisterVisualSystem(VisualCallback visualInCallback, VisualCallback visualOutCallback,
                                std::initializer_list<VisualFieldOption> options = {});
   void UnregisterVisualSystem(int32_t visualIndex);
-  // Returns whether the object's cell is in view already. The callbacks only tell of cells that come into view later.
+  // Returns whether the object's cell is in view already; that is the grown block, also for a system with
+  // IgnoreVisualScale. The callbacks only tell of cells that come into view later.
   bool AddVisualObj(int32_t visualIndex, Vector3 pos, int32_t id);
   void RemoveVisualObj(int32_t visualIndex, Vector3 pos, int32_t id);
 

@@ -33,7 +33,8 @@ void AwardManager::RecordPre() {
 // there, such as the price of a sold spray, must leave the values from before the match alone.
 void AwardManager::RecordPreUnlessMatchWaits() {
   bool matchWaits = !AwardDictOnGameComplete.IsAbsent() || !PunishDict.IsAbsent();
-  if (!matchWaits || LobbyUIRoot::Instance()) RecordPre();
+  auto lobby = LobbyUIRoot::Instance();  // null until the player is back there
+  if (!matchWaits || lobby) RecordPre();
 }
 
 // Adds money and the like to `itemDict`, by their kind. Other rewards are left out.
@@ -145,14 +146,14 @@ PLAYER_PUSH(PLAYER_REWARD, MsgPlayerRecieveReward)
 namespace {
 struct LevelReport {
   Text zoneId, roleId, roleName, roleLevel, zoneName;
-  int64_t roleCTime = 0;
+  int64_t roleCTime = 0;  // when the level was reached, in milliseconds since 1970
   DESCRIBE(LevelReport, zoneId, roleId, roleName, roleLevel, zoneName, roleCTime)
 };
 }  // namespace
 
 static void MsgPlayerLevelUp(Player& player, const PlayerLevelUpMsg& msg) {
-  // The rewards are booked here, and shown by the lobby when the player is back there.
   player.SetLevel(msg.Level);
+  // The recorder keeps the new level and its rewards until the lobby shows them.
   ConsoleInfoRecorder::Instance()->NotifyLevelUp(msg.PreLevel, msg.RewardList);
   player.Award(msg.RewardList, DCSourceOperate::LevelUp);
   // The publisher knows the whole game as one zone, "tfy" with the id 0.

@@ -85,6 +85,7 @@ Set<int32_t> BattleRewardManager::AllCanGetLevels(const Player& player) {
 }
 
 BattleRewardManager::RewardInfos BattleRewardManager::MarkClaimed(Player& player, int32_t level) {
+  // The server has checked before that the player has reached this `level`. Only the pass can still be missing.
   RewardInfos slots = level == 0 ? AllCanGetRewards(player) : GetRewardsByLevel(level, player.Season);
   RewardInfos marked;
   for (auto& slot : slots) {
@@ -105,7 +106,7 @@ void OperPlayerGetBattleReward::DoOperation(int32_t battleLevel, Callback<void()
   auto claimed = [=](const Ref<PlayerRewardResponse>& rep) {
     auto& player = Me();
     BattleRewardManager::MarkClaimed(player, battleLevel);
-    if (rep) {
+    if (rep) {  // null if the server has answered with another record
       player.Award(rep->CollectionList, DCSourceOperate::BattleReward);
       // Level 0 stands for all levels. The window for a single one also offers the pass, with what it would have given,
       // to a player who can still buy it.

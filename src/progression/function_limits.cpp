@@ -51,6 +51,7 @@ void SaveAnnouncements() {
   KeyValueStore::Save();
 }
 
+// The list for the battle screen isn't kept. ConsoleInfoRecorder empties it when another player logs in.
 void LoadAnnouncements() {
   FunctionOpenManager::NewLobbyFunctionList.clear();
   for (auto& entry : StringUtil::ExplodeString(KeyValueStore::GetText(AnnouncementsKey()), ",")) {
@@ -122,8 +123,9 @@ void FunctionOpenManager::Init() { ForEachPlayer(WatchFunctions); }
 void FunctionOpenManager::DoFunctionOpen(LimitCondition condition, int32_t value) {
   for (auto& [type, limits] : sLimits) {
     for (auto& [index, limit] : limits) {
-      // Only functions of a match, and games, are announced.
-      if (type > FunctionType::Game || !Counts(type) || limit.Condition != condition || limit.Val != value) continue;
+      // Functions of a match, and games, are announced. Those behind them in FunctionType open without a word.
+      bool isAnnounced = type <= FunctionType::Game && Counts(type);
+      if (!isAnnounced || limit.Condition != condition || limit.Val != value) continue;
       LimitFunction function{type, index};
       NewLobbyFunctionList.push_back(function);
       SaveAnnouncements();
@@ -144,7 +146,8 @@ void EntityUnlockManager::Init() {
   UnlockDict.clear();
   auto& locked = EntityLimitManager::LimitDict;  // for each level, the entities that a player can't get yet
   auto before = locked.Get(1);
-  // What one level still holds back, and the next one doesn't, is unlocked by that one.
+  // What one level still holds back, and the next one doesn't, is unlocked by that one. A level that unlocks nothing is
+  // passed over. The table's last level isn't looked at.
   for (int32_t level = 2; level < locked.Count(); ++level) {
     auto now = locked.Get(level);
     if (now.size() >= before.size()) continue;

@@ -10,7 +10,7 @@ struct RankInfo {
   int32_t Grade = 0;          // the grade that the rank belongs to
   int32_t NewSeasonRank = 0;  // the rank that a player of this rank begins the next season with
   Text Name;
-  int32_t MatchDiff = 0, MatchDiffMax = 0;
+  int32_t MatchDiff = 0, MatchDiffMax = 0;  // not used by the client
   DESCRIBE(RankInfo, Rank, Score, Grade, NewSeasonRank, Name, MatchDiff, MatchDiffMax)
   COLUMN_NAMES(NewSeasonRank = new_season)
 };

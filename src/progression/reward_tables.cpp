@@ -52,6 +52,7 @@ void AddMadePacks() {
   auto nameOf = RewardRuleManager::GetPackName;
   for (auto quality : ValuesOf<CollectionQuality>()) {
     for (auto type : ValuesOf<Type>()) {
+      // The table may have a pack of its own for a type and quality.
       if (!sPacks.contains(nameOf(type, quality)))
         AddPack<RewardPack>(nameOf(type, quality), type, quality, [](auto&) {});
     }

@@ -10,7 +10,7 @@ static List<SeasonInfo> sSeasons;
 static constexpr int32_t kExpOfLateLevels = 1'000'000;
 
 // A season's id is the number of its row. A row with a fault therefore ends the table: if it were left out, all later
-// seasons would get other ids.
+// seasons would get other ids. Only a wrong start time is let pass, and that season counts as begun long ago.
 void SeasonManager::Init() {
   sSeasons.clear();
   auto rows = CsvUtils::OpenCSVList("AssetBundles/Config/season.csv");

@@ -111,6 +111,7 @@ List<Ref<TaskData>> TaskManager::TasksOf(const Player& player, TaskType type) {
 }
 
 int32_t TaskManager::CountReplacedToday(const Player& player) {
+  // In spite of its name, CalcDaysUtc takes times in UTC and counts days by the servers' calendar.
   bool today = TimeManager::CalcDaysUtc(player.LastDailyBattleTaskReplaceTime, TimeManager::GetDateTime()) == 0;
   return today ? player.BattleTaskReplaceTimesToday : 0;
 }

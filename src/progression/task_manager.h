@@ -33,7 +33,7 @@ struct TaskInfo {
   List<int32_t> GameClassIds, CharacterIds;
   TaskDifficultType DifficultType{};
   DateTime StartTime, EndTime = DateTime::Of(9999, 12, 31, 23, 59, 59);
-  int32_t DailyRefreshTime = 0;
+  int32_t DailyRefreshTime = 0;  // Nothing uses this or DailyRefresh so far.
   DESCRIBE(TaskInfo, Id, Name, Desc, TaskType, IsGameTask, ContentType, Season, Week, KeepTrack, EventParams, Reward,
            FinishMsg, GameClassIds, CharacterIds, DifficultType, StartTime, EndTime, DailyRefreshTime)
   OPTIONAL_COLUMNS(KeepTrack, EventParams, FinishMsg, GameClassIds, CharacterIds, StartTime, EndTime, DailyRefreshTime)

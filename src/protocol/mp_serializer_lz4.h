@@ -4,7 +4,7 @@
 #include "core/wire.h"
 
 struct MPSerializerLz4 {
-  // Fewer than 64 bytes stay as they are. The result is good until the thread's next call, and no longer than `bytes`.
+  // Fewer than 64 bytes stay as they are. Use the result before the thread's next call, and while `bytes` still exist.
   static Bytes LZ4Compress(Bytes bytes);
   // Bytes without the mark are given back as they are. A block that doesn't unpack to its length throws a WireError.
   static Bytes LZ4Decompress(Bytes bytes);

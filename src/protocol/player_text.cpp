@@ -4,19 +4,24 @@
 #include "protocol/text_utils.h"
 
 Text PlayerText::CleanUp(std::string_view text, int length) {
-  Text tame = Empty;
-  for (text = TextUtils::Shorten(text, length); !text.empty();) {
-    std::string_view rest = text;
+  bool mayHaveLines = length == kMaxLetterLength;
+  Text clean = Empty;
+  text = TextUtils::Shorten(text, length);
+  while (!text.empty()) {
+    std::string_view before = text;
     char32_t character = TakeCharacter(text);
-    std::string_view bytes = rest.substr(0, rest.size() - text.size());
-    bool broken = bytes.size() == 1 && static_cast<uint8_t>(bytes[0]) > 0x7F;
-    bool isLetter = length == kMaxLetterLength;  // Only letters may have several lines.
-    bool control = character < U' ' && !(character == U'\n' && isLetter);
-    if (control) bytes = " ";
-    if (broken) bytes = "?";
-    tame += bytes;
+    std::string_view bytes = before.substr(0, before.size() - text.size());
+    // Characters beyond ASCII have several bytes. A single one is what is left of a damaged character.
+    bool isDamaged = bytes.size() == 1 && static_cast<uint8_t>(bytes[0]) > 0x7F;
+    bool isAllowedBreak = character == U'\n' && mayHaveLines;
+    if (isDamaged)
+      clean += "?";
+    else if (character < U' ' && !isAllowedBreak)
+      clean += " ";
+    else
+      clean += bytes;
   }
-  return tame;
+  return clean;
 }
 
 // Markup stands between < and >. The wide forms of these signs look much the same, and mean nothing to a label.

@@ -11,8 +11,8 @@ struct PlayerText {
   static constexpr int kMaxLineLength = 400;  // of a chat
   static constexpr int kMaxLetterLength = 4000;
 
-  // Cuts the text to `length`, and takes out bytes that are no characters. Line breaks are kept in letters only, that
-  // is with kMaxLetterLength.
+  // Cuts the text to `length`. Damaged characters become "?", and control characters blanks. Line breaks are kept in
+  // letters only, that is with kMaxLetterLength.
   static Text CleanUp(std::string_view text, int length);
   static Text Escape(std::string_view text);  // makes the text safe for a label that reads markup
   // The name of a player, guild or team, fit for every label.

@@ -9,7 +9,7 @@ void GameResponseData::OnBeforeSerialize() { NowTime = TimeManager::GetTime(); }
 void LobbyResponseData::OnBeforeSerialize() { NowTime = TimeManager::GetTime(); }
 
 void RegisterProtocolRecords() {
-  LanguageManager::ErrorCodes = ErrCode::List();
+  LanguageManager::ErrorCodes = ErrCode::List();  // It lies in a lower layer, which can't read the list itself.
   RegisterRecords<MySerializable, MessageData, GameMessageData, RequestData, AAARequestData, PlayerRequestData,
                   LobbyRequestData, RobotRequestData, PlayerInfoRequestData, TeamRequestData, GameRequestData,
                   ResponseData, GameResponseData, LobbyResponseData, BoolRequest, StringRequest, IntRequest,

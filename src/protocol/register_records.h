@@ -8,6 +8,7 @@
 
 template <class... T>
 void RegisterRecords() {
+  // The code by which the wire names the class. A record without one is sent as its nearest base class that has one.
   auto code = [](std::string_view name) {
     return static_cast<uint16_t>(ValueOf<SerializeType>(name).value_or(SerializeType::None));
   };

@@ -29,6 +29,7 @@ std::string_view TextUtils::Shorten(std::string_view text, int length) {
   return text.substr(0, text.size() - Skip(text, length).size());
 }
 
+// The limit of names isn't in UTF-16 units: a Latin letter counts as 1, a Chinese character as 2.
 int32_t TextUtils::CheckLength(std::string_view name) {
   if (name.empty()) return ErrCode::PLAYER_NAME_EMPTY;
   return CommonUtils::GetByteCount(name) > Const::NAME_MAX_LENGTH ? ErrCode::PLAYER_NAME_TOO_LONG : 0;

@@ -29,6 +29,7 @@ void MySettingManager::SetThrowBtnEnable(bool on) {
 
 // ---- after a lost link the scene of the match is loaded anew, and this component with it
 
+// The stick's mode isn't kept here, as it comes from the scene.
 struct Switches {
   int32_t gameId = 0;  // the match in which the player has set them
   bool autoPick = false;

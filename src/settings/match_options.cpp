@@ -22,11 +22,12 @@ class MatchOptions : public Component {
 
  private:
   Routine PickUpAndSwitchWeapons();
+  bool ArmHero();
   static bool CanPickUp(MyCharacter& hero);
   void ShowParts();
   Weak<DownUpButton> myThrowBtn;  // a second one, for the other thumb
-  Weak<Node> myDelay;             // shown while the stored switch of that key is on
-  Text myDelayKey;
+  Weak<Node> myDelay;             // tells how slow the link is
+  Text myDelayKey;                // the key of the player's setting that shows it
   Weak<Weapon> myLastHeldWeapon;  // What the player has put away himself isn't taken out again.
 };
 REGISTER_COMPONENT(MatchOptions)
@@ -68,25 +69,37 @@ bool MatchOptions::CanPickUp(MyCharacter& hero) {
   });
 }
 
+// If the hero's hands are empty, gives the command that puts a weapon into them. False when no command was given.
+bool MatchOptions::ArmHero() {
+  auto hero = MeManager::MainControlCharacter();
+  auto& game = MeManager::MainGame();
+  if (!hero || !game || game->End || !MySettingManager::Instance() || MeManager::Instance()->IsObserve) return false;
+  auto& equipment = *hero->myEquipAgent;
+  if (equipment.myWeapon) {
+    myLastHeldWeapon = equipment.myWeapon;
+    return false;
+  }
+  if (!hero->myActionAgent->CanDoAction(MyActionType::Pick)) return false;
+
+  auto& options = *MySettingManager::Instance();
+  if (options.AutoSwitch() && equipment.mySpareWeapon && equipment.mySpareWeapon != myLastHeldWeapon) {
+    MeManager::Instance()->TrySwitchWeapon();
+    return true;
+  }
+  if (options.AutoPick() && CanPickUp(*hero)) {
+    // With empty hands the button for throwing picks up.
+    MeManager::Instance()->DoThrowBtnUp(hero->node->Rotation(), /*drag=*/false, /*canceled=*/false);
+    return true;
+  }
+  return false;
+}
+
 Routine MatchOptions::PickUpAndSwitchWeapons() {
   constexpr float kLookEvery = 0.1f;  // seconds
   // Seconds for the server's answer. A second press before it would throw away what the first has picked up.
   constexpr float kAnswerTime = 0.6f;
   while (true) {
     co_await Seconds(kLookEvery);
-    auto hero = MeManager::MainControlCharacter();
-    auto& game = MeManager::MainGame();
-    if (!hero || !game || game->End || !MySettingManager::Instance() || MeManager::Instance()->IsObserve) continue;
-    auto& equipment = *hero->myEquipAgent;
-    if (equipment.myWeapon) myLastHeldWeapon = equipment.myWeapon;
-    if (equipment.myWeapon || !hero->myActionAgent->CanDoAction(MyActionType::Pick)) continue;
-    auto& options = *MySettingManager::Instance();
-    if (options.AutoSwitch() && equipment.mySpareWeapon && equipment.mySpareWeapon != myLastHeldWeapon)
-      MeManager::Instance()->TrySwitchWeapon();
-    else if (options.AutoPick() && CanPickUp(*hero))  // With empty hands the button for throwing picks up.
-      MeManager::Instance()->DoThrowBtnUp(hero->node->Rotation(), /*drag=*/false, /*canceled=*/false);
-    else
-      continue;
-    co_await Seconds(kAnswerTime);
+    if (ArmHero()) co_await Seconds(kAnswerTime);
   }
 }

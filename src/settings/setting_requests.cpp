@@ -6,7 +6,8 @@
 
 void OperSetAutoAim::DoOperation(bool value, Callback<void()> callback) {
   // During a match the game server must know it at once. The player server keeps it for later matches.
-  if (GameNetUtils::GameRPC.handle() >= 0) GameNetUtils::GameRPC(ReqType::PLAYER_SET_AUTO_AIM, value);
+  bool isInMatch = GameNetUtils::GameRPC.handle() >= 0;
+  if (isInMatch) GameNetUtils::GameRPC(ReqType::PLAYER_SET_AUTO_AIM, value);
   GameNetUtils::PlayerRPC(ReqType::PLAYER_SET_AUTO_AIM, value, ShowError, [=] {
     Me().AutoAim = value;
     callback();

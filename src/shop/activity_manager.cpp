@@ -99,8 +99,10 @@ DateTime ActivityManager::NextChange() const {
   DateTime now = TimeManager::GetDateTime();
   DateTime next;  // long past until an activity is found that begins or ends later than now
   for (auto& activity : myCurrentActivity) {
-    for (DateTime time : {activity->StartTime, activity->EndTime})
-      if (time > now && (next < now || time < next)) next = time;
+    for (DateTime time : {activity->StartTime, activity->EndTime}) {
+      bool isFirstFound = next < now;
+      if (time > now && (isFirstFound || time < next)) next = time;
+    }
   }
   return next;
 }

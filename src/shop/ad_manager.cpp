@@ -30,6 +30,7 @@ void OperPlayerAdOperation::DoOperation(AdPlacement placement, AdUserOperation o
   req->Placement = placement;
   req->AdOperation = operation;
   auto accepted = [=](const Ref<PlayerAdOperationResponse>& rep) {
+    // Only what the server gives besides. The reward for the ad itself isn't in this list: DoAdReward books that.
     if (rep) Me().Award(rep->RewardList, DCSourceOperate::RewardAd);
     callback(rep, /*errCode=*/0);
   };
@@ -144,17 +145,20 @@ void AdRewardManager::PlayerOperateAd(AdPlacement placement, AdUserOperation ope
   }
 }
 
+static PlayerItemType CurrencyOf(AdRewardItemType type) {
+  if (type == AdRewardItemType::KeyPool) return PlayerItemType::KeyPool;
+  if (type == AdRewardItemType::Money) return PlayerItemType::Money;
+  return PlayerItemType::Diamond;
+}
+
 // Gives the reward once the server has accepted it and the ad is closed, whichever comes last.
 void AdRewardManager::DoAdReward() {
   if (!RewardDidCallback || !AdDidClosed || !CurrentAdItem) return;
   auto item = *CurrentAdItem;
   CurrentAdItem.reset();
   WatchAdRewardDialog::Popup(item.Type, item.Amount, [item, player = MeManager::MainPlayer()] {
-    auto type = PlayerItemType::Diamond;
     if (item.Type == AdRewardItemType::BlackCoin) return;  // The client doesn't book these by itself.
-    if (item.Type == AdRewardItemType::KeyPool) type = PlayerItemType::KeyPool;
-    if (item.Type == AdRewardItemType::Money) type = PlayerItemType::Money;
-    player->AwardPlayerItem(type, item.Amount, DCSourceOperate::RewardAd);
+    player->AwardPlayerItem(CurrencyOf(item.Type), item.Amount, DCSourceOperate::RewardAd);
   });
 }
 

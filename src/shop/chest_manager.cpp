@@ -67,6 +67,7 @@ void ChestManager::CalcRewardRuleConfigRate(const RewardRuleConfig& rule, Rates&
     auto names = NamesIn(config);
     if (!names.empty()) weights[names[0]] += weight;  // A reward is listed under the name of its first item.
   }
+  // The total includes rewards that aren't listed, as they have no known item: they can be drawn all the same.
   AddRates(weights, Total(rule.ConfigDict), rule.Percent, rates);
 }
 
@@ -79,8 +80,9 @@ ChestManager::Rates ChestManager::CalcChestRewardRate(int32_t chestId) {
   Rates rates;
   for (int32_t id : chest.RewardRules) {
     auto* rule = RewardRuleManager::GetRewardRule(id).get();
-    if (auto* packs = dynamic_cast<const RewardRule*>(rule)) CalcRewardRuleRate(*packs, rates);
-    if (auto* fixed = dynamic_cast<const RewardRuleConfig*>(rule)) CalcRewardRuleConfigRate(*fixed, rates);
+    // A rule draws one of several packs of items, or one of several fixed rewards.
+    if (auto* packRule = dynamic_cast<const RewardRule*>(rule)) CalcRewardRuleRate(*packRule, rates);
+    if (auto* fixedRule = dynamic_cast<const RewardRuleConfig*>(rule)) CalcRewardRuleConfigRate(*fixedRule, rates);
   }
   if (chest.RewardConfig >= 1) CalcRewardConfigRate(chest.RewardConfig, rates);
   return rates;

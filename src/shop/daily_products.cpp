@@ -40,7 +40,7 @@ void DailyProductManager::Init() {
       sRules[type].timed.push_back(rule);
     } else {
       sRules[type].ordinary.Add(rule.SlotId, rule);
-      // All slots of a type must be alike in this.
+      // All slots of a type must be alike in this. IsAlwaysSell tells it of the first one.
       if (IsAlwaysSell(type) != rule.AlwaysSell) LogUtils::Error("Type2Fixed[dailyProductType] != rule.IsFixed");
     }
     if (!ProductTypeList.contains(type)) ProductTypeList.push_back(type);
@@ -58,7 +58,8 @@ int32_t DailyProductManager::GetMaxSlotsByLevel(const Text& dailyProductType, in
   };
   for (auto& [slot, rule] : RulesOf(dailyProductType).ordinary) note(rule);
   for (auto& rule : RulesOf(dailyProductType).timed) note(rule);
-  return highestSlot + 1;  // Slots count from 0. A page shows the first one in any case.
+  // Slots count from 0. Those before the highest open one count as well, and the first one in any case.
+  return highestSlot + 1;
 }
 
 // A rule that holds only for a time comes before the slot's ordinary one. IsTimeLimit: it doesn't hold now.
@@ -111,7 +112,8 @@ int32_t DailyProductManager::GetProductIdAndCount(const Player& player, const Te
 
 static void LogRefusal(int32_t errCode) { LogUtils::Warn("daily products: {}", LanguageManager::GetErrText(errCode)); }
 
-// Writes the products of a reply into the player's record, and gives that back.
+// Writes the products of a reply into the player's record, and gives that back. It doesn't raise OnDailyProductRebuild,
+// since the page that has asked draws itself anew when it is called back.
 static Player& TakeOver(const PlayerDailyProductResponse& rep) {
   auto& player = Me();
   player.DailyProduct = rep.DailyProduct;

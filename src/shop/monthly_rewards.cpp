@@ -10,7 +10,8 @@ int32_t MonthlyRewardUtils::CalcMissedMonthlyRewardNum(const MonthlyRewardInfo& 
   constexpr int64_t kHour = 3'600'000;  // in ms
   constexpr int64_t kDay = 24 * kHour;
   constexpr int64_t kRewardTime = 22 * kHour;  // A reward comes at this time of each UTC day.
-  auto rewardsUpTo = [](int64_t time) { return (time + kDay - kRewardTime) / kDay; };  // since the year 1
+  // How many rewards have come from the year 1, at which times begin, up to `time`.
+  auto rewardsUpTo = [](int64_t time) { return (time + kDay - kRewardTime) / kDay; };
   // A reward that came in the very millisecond of the last receipt still waits.
   int64_t due = rewardsUpTo(std::min(info.ExpireTime, now)) - rewardsUpTo(info.LastReceiveTime - 1);
   return info.FirstRewardNum + static_cast<int32_t>(std::max<int64_t>(due, 0));

@@ -25,10 +25,11 @@ static void LoadGifts(Table<int32_t, Gift>& gifts, std::string_view kind, PayRew
   for (auto& [id, gift] : gifts) sGiftsByProduct[gift.ProductId] = &gift;
 }
 
-// Prepares a rule for drawing, and logs what is wrong with it. `seen` has the gifts of the rules before.
+// Prepares a rule for the server, which draws by it, and logs what is wrong with it. `seen` has the gifts of the rules
+// before.
 static void FinishRule(DailyPromotionGiftRule& rule, Set<int32_t>& seen) {
   auto report = [](std::string_view what) { LogUtils::Error("promotion_gift_daily_rule.csv: {}", what); };
-  // The client only keeps these two days. It draws no gifts itself.
+  // Nothing goes by these two numbers of days so far.
   rule.MinDay = std::max(rule.MinDay, 1);
   rule.MaxDay = std::max(rule.MaxDay, rule.MinDay);
   if (rule.GiftIds.size() != rule.Weights.size()) report("info.Ids.Count != info.Weights.Count");
@@ -90,7 +91,8 @@ void PromotionGiftManager::IsBlackOrWhite(int32_t ruleId, DateTime timeUtc, bool
 
 // ---- gifts of which one can buy only so many in a day, a week or a month
 
-// Whether another period has begun since `lastTime`, so that the player can buy the gift again.
+// Whether another period has begun since `lastTime`, so that the player can buy the gift again. With each year all
+// periods begin anew, also in the middle of a week.
 static bool IsNewPeriod(const LimitTimePromotionGiftInfo& info, int64_t lastTime, int64_t timeNow) {
   auto periodOf = [&](int64_t time) {
     DateTime date = TimeManager::ToServerLocalDateTime(time);

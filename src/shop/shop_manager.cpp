@@ -4,9 +4,7 @@ CONFIG_STEP(ShopManager)
 CONFIG_STEP(GiftManager)
 
 void ShopManager::Init() {
-  ProductDict.Load("AssetBundles/Config/pay.csv", "product_id", [](ProductInfo& product, const CsvRow& cells) {
-    product.Amount = Decimal::Parse(cells.At<Text>("amount"));  // the price
-  });
+  ProductDict.Load("AssetBundles/Config/pay.csv", "product_id");
   MoneyProductDict.Load("AssetBundles/Config/buy_money.csv", "id");
   ChestDict.Load("AssetBundles/Config/buy_chest.csv", "id");
 }

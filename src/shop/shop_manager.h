@@ -26,8 +26,8 @@ struct ProductInfo {
   int32_t RewardDays = 0;
   PayRewardType RewardType{};
   bool Enable = false;
-  DESCRIBE(ProductInfo, ProductId, Subject, Body, Currency, OnlyForGM, Icon, Product, SetPay, RewardRule, RewardId,
-           DailyReward, RewardDays, RewardType, Enable)
+  DESCRIBE(ProductInfo, ProductId, Subject, Body, Amount, Currency, OnlyForGM, Icon, Product, SetPay, RewardRule,
+           RewardId, DailyReward, RewardDays, RewardType, Enable)
   OPTIONAL_COLUMNS(Icon, DailyReward, RewardDays)
   COLUMN_NAMES(OnlyForGM = gm, RewardType = product_type)
 };

@@ -53,7 +53,7 @@ void OperPlayerOpenChest::DoOperation(int32_t index, int32_t count, Answer callb
   if (count > 0) request.push_back(count);
   auto opened = [=](const Ref<PlayerOpenChestResponse>& rep) {
     for (auto& [id, amount] : rep->CostDict) Me().RemoveCollection(id, amount, Source::OpenChest);
-    // RemoveCollection leaves medals as they are.
+    // RemoveCollection leaves medals as they are. CostDict tells how many have been paid, so it is taken off.
     AwardManager::ChangeMedals(Me(), -int64_t{rep->CostDict.Get(static_cast<int32_t>(PlayerItemType::Medal))},
                                Source::OpenChest);
     // The id of the chest itself, if it was an item of the player's. 0 if he has paid for it instead.
@@ -159,6 +159,7 @@ static void StartPayment(const Text& order) {
 
 void PayUtils::PayOrvell(int32_t productId) {
   // Only a player who logs in through the publisher (a "new" login type) can pay. Others are asked to link an account.
+  // When the client doesn't know how he has logged in, the server decides.
   auto& account = MeManager::Instance()->AccountData;
   if (!account || LoginType::IsNewLoginType(account->ThirdpartyType))
     return OperPlayerCreatePayOrder::DoOperation(productId, PayType::orvell, DeviceData(), StartPayment);
@@ -177,6 +178,8 @@ PLAYER_PUSH(PLAYER_REWARD_CHEST, MsgPlayerRewardChest)
 static void MsgPlayerRecieveGift(Player& player, const PlayerGiftMsg& msg) {
   if (auto gift = GiftManager::GetGift(msg.GiftId); gift && gift->GiftType == GiftType::FirstChargeGift)
     player.SetPay();  // This gift is for the first payment, so he has paid now.
+
+  // All gifts are booked with this source, whatever they are for.
   player.Award(msg.CollectionList, Source::FirstPay);
   LobbyUIRoot::PopupRewardInQueue(msg.CollectionList);
 }

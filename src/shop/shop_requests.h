@@ -1,6 +1,7 @@
 #pragma once
-// Requests by which the player buys, opens and redeems something. His record is changed before the callback is called.
-// A request without a callback for errors shows a refusal by itself.
+// Requests by which the player buys, opens and redeems something. His record is changed before the callback is called:
+// by the request itself, or by pushes that the server sends before its answer. A request without a callback for errors
+// shows a refusal by itself.
 
 #include "core/callback.h"
 #include "engine/ui/buttons.h"
@@ -20,7 +21,8 @@ struct OperPlayerOpenChest {
   static void DoOperation(int32_t index, int32_t count, Answer callback, Answer errCallback = {});
 };
 
-// `productId` is a row of buy_chest.csv. The callback gets the id of the chest, and what the player got besides.
+// `productId` is a row of buy_chest.csv. The callback gets the id of the chest, and what the player got besides. If
+// that was gold and essences, it hears of the essences only.
 struct OperBuyChest {
   static void DoOperation(int32_t productId,
                           Callback<void(int32_t chestId, PlayerItemType, int32_t amount)> successCallback);

@@ -16,7 +16,9 @@ static CreditScoreRule ReadRule(const CsvRow& row, const std::string& postfix) {
   read("base_cost", rule.BaseCost);
   read("accused_cost", rule.AccusedCost);
   read("warn_val", rule.WarnVal);
-  if (row.Has("exclude_game") || row.Has("exclude_game" + postfix)) read("exclude_game", rule.ExcludeGame);
+  // The only cell that may be empty: most rules hold in all matches.
+  bool excludesGames = row.Has("exclude_game") || row.Has("exclude_game" + postfix);
+  if (excludesGames) read("exclude_game", rule.ExcludeGame);
   read("only_same_faction", rule.OnlySameFaction);
   read("min_level", rule.MinLevel);
   return rule;
@@ -24,7 +26,7 @@ static CreditScoreRule ReadRule(const CsvRow& row, const std::string& postfix) {
 
 CONFIG_STEP(AccusationManager)
 void AccusationManager::Init() {
-  RememberType(ValueTypeOf<CreditScoreRule>::value);  // for scripts; tables that load themselves do this, too
+  RememberType(ValueTypeOf<CreditScoreRule>::value);  // Scripts wouldn't find it otherwise, as no Table holds it.
   sRules.clear();
   for (auto& row : CsvUtils::OpenCSVList(myConfigCsvFile)) {
     // Each row has a rule for usual matches, and one for tournaments in the columns with that postfix.

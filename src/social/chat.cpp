@@ -58,18 +58,24 @@ void ChatManager::TryAddMessage(uint32_t channelId, const ChatLines& messageList
   ChatLines kept;
   for (auto& line : messageList) {
     if (!line) continue;
-    if (channelId == Channels::GMChannel) {
-      // With nothing behind the #, the line is for an edition of the app without a name.
-      if (auto parts = StringUtil::ExplodeString(line->Content, "#"); parts.size() == 2) {
-        if (!Contains(parts[1].empty() ? List<Text>{parts[1]} : StringUtil::ExplodeString(parts[1], ","))) continue;
+    bool isNews = channelId == Channels::GMChannel;
+    if (isNews) {
+      auto parts = StringUtil::ExplodeString(line->Content, "#");
+      bool namesEditions = parts.size() == 2;  // With several #, they belong to the text.
+      if (namesEditions) {
+        auto editions = StringUtil::ExplodeString(parts[1], ",");
+        if (editions.empty()) editions.push_back("");  // Nothing behind the # stands for an edition without a name.
+        if (!Contains(editions)) continue;
         line->Content = parts[0];
       }
     }
-    // The servers' own lines are keys of texts, so that each player reads them in his language. In a room they come
-    // with the name of the player of whom they tell.
-    bool isOfSystem = channelId == Channels::GMChannel;
-    if (isOfSystem) line->Name = LanguageManager::TextOrItself(line->Name);
-    if (isOfSystem || line->PlayerId == 0) line->Content = LanguageManager::TextOrItself(line->Content);
+
+    // What the servers write is the key of a text, so that each player reads it in his language. In the news the name
+    // above the line is one, too. In a team's channel that is the name of the player of whom the line tells.
+    bool isByServer = isNews || line->PlayerId == 0;
+    if (isNews) line->Name = LanguageManager::TextOrItself(line->Name);
+    if (isByServer) line->Content = LanguageManager::TextOrItself(line->Content);
+
     line->ChannelId = channelId;  // The channel decides what a tap on the line may do.
     line->Name = PlayerText::CleanName(line->Name);
     line->Content = PlayerText::CleanUp(line->Content, PlayerText::kMaxLineLength);
@@ -127,11 +133,20 @@ bool ChatCommandFactory::SupportType(ChatOperation operation, ChatChannelType ty
          type == (operation == ChatOperation::EnterRoom ? ChatChannelType::Guild : ChatChannelType::GM);
 }
 
+// Reads what stands in the brackets of a command, such as "1:1234,2".
+static void ReadBrackets(std::string_view inside, ChatCommand& command) {
+  size_t colon = inside.find(':');
+  command.myOperation = ChatCommandFactory::ConvertEnum(inside.substr(0, colon));
+  if (colon == inside.npos) return;
+  command.myParams = StringUtil::ExplodeString(inside.substr(colon + 1), ",");
+  if (command.myParams.empty()) command.myParams.push_back("");  // "[1:]" has one parameter, which is empty.
+}
+
 // Takes apart a line such as "[1:1234,2]come and play". Only the first pair of brackets is a command; what stands in
 // further ones is left out as well.
 ChatCommand ChatCommandFactory::CreateCommand(std::string_view content) {
   ChatCommand command{.myContent = Empty};
-  bool found = false;
+  bool hasCommand = false;
   while (true) {
     size_t close = content.find(']');
     if (close == content.npos) break;
@@ -139,15 +154,13 @@ ChatCommand ChatCommandFactory::CreateCommand(std::string_view content) {
     content.remove_prefix(close + 1);
 
     size_t open = part.rfind('[');
+    if (open == part.npos) {
+      command.myContent += part;  // A "]" without a "[" is text.
+      continue;
+    }
     command.myContent += part.substr(0, open);
-    if (open == part.npos || found) continue;
-    found = true;
-    auto inside = part.substr(open + 1, close - open - 1);
-    size_t colon = inside.find(':');
-    command.myOperation = ConvertEnum(inside.substr(0, colon));
-    if (colon == inside.npos) continue;
-    command.myParams = StringUtil::ExplodeString(inside.substr(colon + 1), ",");
-    if (command.myParams.empty()) command.myParams.push_back("");
+    if (!hasCommand) ReadBrackets(part.substr(open + 1, close - open - 1), command);
+    hasCommand = true;
   }
   command.myContent += content;
   return command;
@@ -157,24 +170,24 @@ ChatCommand ChatCommandFactory::CreateCommand(std::string_view content) {
 
 // Tells the player why his line wasn't sent. Where he can do something about it, a button leads there.
 static void ShowRefusal(uint32_t channel, const Ref<ResponseData>& rep, int32_t errCode) {
-  auto withLimit = [&](int32_t limit) {
+  auto tellWithLimit = [&](int32_t limit) {
     MessageDialog::Popup(LanguageManager::GetErrTextParam(errCode, {ToText(limit)}));
   };
-  auto offer = [](std::string_view key, std::string_view button, Dialog::Action go) {
+  auto offerToGo = [](std::string_view key, std::string_view button, Dialog::Action go) {
     ConfirmDialog::Popup(LanguageManager::GetText(key), std::move(go))
         ->SetConfirmText(LanguageManager::GetText(button));
   };
   auto offerAccountCenter = [&](std::string_view key, std::string_view button) {
-    if (!SDKUtils::IsOrvell()) return Prompts::Tell(key);
-    offer(key, button, [] { OrvellSdk::Instance().AccountCenter(); });
+    if (!SDKUtils::IsOrvell()) return Prompts::Tell(key);  // Only the publisher's own edition has an account center.
+    offerToGo(key, button, [] { OrvellSdk::Instance().AccountCenter(); });
   };
   switch (errCode) {
     case ErrCode::PLAYER_BLOCK_CHAT:
       return ErrUtils::ShowBanWindow(errCode, rep);
     case ErrCode::PLAYER_MESSAGE_TOO_LONG:
-      return withLimit(Channels::GetChannelById(channel)->MaxChar);
+      return tellWithLimit(Channels::GetChannelById(channel)->MaxChar);
     case ErrCode::PLAYER_CHAT_LEVEL_LIMIT:
-      return withLimit(Const::CHAT_LEVEL_LIMIT);
+      return tellWithLimit(Const::CHAT_LEVEL_LIMIT);
     case ErrCode::PLAYER_CHAT_RANK_LIMIT:
       return Prompts::Tell("chat_rank_limit");
     case ErrCode::PLAYER_CHAT_GUEST_LIMIT:
@@ -182,7 +195,7 @@ static void ShowRefusal(uint32_t channel, const Ref<ResponseData>& rep, int32_t 
     case ErrCode::PLAYER_CHAT_CPLEVEL_LIMIT:
       return offerAccountCenter("chat_id_limit", "go_id_verify");
     case ErrCode::PLAYER_CHAT_CHANNEL_LIMIT:
-      return offer("chat_bind_limit", "bind", [] { PlayerDetailPanel::SwitchToPanel(PlayerDetailPanel::PROFILE); });
+      return offerToGo("chat_bind_limit", "bind", [] { PlayerDetailPanel::SwitchToPanel(PlayerDetailPanel::PROFILE); });
     default:
       ShowError(errCode);
   }
@@ -200,7 +213,9 @@ void OperPlayerChatSendMessage::DoOperation(uint32_t channel, const Text& conten
 }
 
 void OperPlayerChatSubscribe::DoOperation(uint32_t channelId, Callback<void()> callback) {
-  constexpr int64_t kSilenceOfNewcomers = 30'000;  // ms in which a player can't write yet in a world channel
+  // Whoever changes to another world channel can't write there for so many ms. The one that the server has chosen for
+  // him (OperPlayerChatSubscribeAuto) is open at once.
+  constexpr int64_t kSilenceOfNewcomers = 30'000;
   auto request = New<PlayerChatSubscribeRequest>();
   request->ChannelID = channelId;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_SUBSCRIBE, request, IgnoreError, [=](const ChatSubscribeResponse& rep) {

@@ -52,11 +52,12 @@ void EmotionManager::Started() {
 void EmotionManager::OnEmotion(MyCharacter* character, int32_t emotionId) {
   bool animated = EmotionInfoManager::IsGif(emotionId);
   auto& emote = *(animated ? myGifEmotionPrefab : myEmotionPrefab)->Copy();
-  emote.SetActive(true);
+  emote.SetActive(true);  // An animated emote loads its pictures only while it is active.
   if (animated)
     emote.Get<GifEmotionItem>()->Init(emotionId);
   else
     emote.Get<Picture>()->sprite = GetSprite(emotionId);
+  // The emote is a copy already, so the bubble needs no further one.
   BubbleDialogManager::Instance()->PopupComplexDialog(emote, *character->node, /*instantiate=*/false);
 }
 

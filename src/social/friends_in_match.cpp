@@ -34,6 +34,7 @@ void FriendsInMatch::Follow(const Ref<GamePlayerInfo>& player) {
 }
 
 void FriendsInMatch::LinkChanged(GamePlayerInfo& player) {
+  // The third value of GameConn, 0, is that of robots.
   constexpr int32_t kOffline = -1;
   constexpr int32_t kOnline = 1;
   // The link of a player who leaves the match ends first. So it is told only when he hasn't left right after that.

@@ -31,6 +31,7 @@ void FriendsManager::Created() { SetInstance(); }
 
 void FriendsManager::Started() {
   auto& chat = *ChatPrivateManager::Instance();
+  // In spite of their names, these two handlers are for all lists, not only for that of the fans.
   MyEventManager::OnFriendAdd.Add(this, &FriendsManager::FansAddHandler);
   MyEventManager::OnFriendRemove.Add(this, &FriendsManager::FansRemoveHandler);
   chat.OnRecieve.Add(this, &FriendsManager::RecieveMsgHandler);
@@ -67,9 +68,9 @@ void FriendsManager::ChatPrivateInitHandler() {
   myLoad.NewOwner();
   GetFans([this] { FireFriendUpdate(Fans); });
   Load(Follower, [this] {
-    // Only now it is known who of them is followed, and so no stranger.
-    for (auto [partner, count] : ChatPrivateManager::Instance()->UnreadCount) AddStrangerToFans(partner);
-    // Those who follow each other come last, as Load puts them in order by who is online.
+    // The list of the followed players tells which writers of unread lines are strangers, so it had to come first.
+    for (auto [writer, count] : ChatPrivateManager::Instance()->UnreadCount) AddStrangerToFans(writer);
+    // The list of those who follow each other waits for the states: Load puts it in order by who is online.
     LoadStates([this] { Load(Both, /*then=*/{}); });
   });
 }
@@ -101,6 +102,7 @@ void FriendsManager::SortFriends() {
   Sort(Both);
 }
 
+// No window is told of the new states. Each shows them when it opens or turns to another page.
 void FriendsManager::RefreshFriendsStates() {
   if (!FollowerList.empty()) LoadStates(/*then=*/{});
 }
@@ -125,8 +127,8 @@ void FriendsManager::GetFans(Callback<void()> callback) {
 
 // ---- changes
 
-// The new friend is listed at once, and his status is asked for afterwards. If he were listed only with its reply, a
-// removal that comes in between would find nobody to remove.
+// The new friend is listed at once, but windows are told of him only when his status is known. If he were listed only
+// then, a removal that comes in between would find nobody to remove.
 void FriendsManager::FansAddHandler(const Ref<FriendItem>& item, FriendState state) {
   auto& list = ListOf(state);
   Drop(list, item->PlayerId);
@@ -288,11 +290,12 @@ int32_t IFriendPage::ClampPageAndGetFirst() {
 }
 
 void FollowerPage::GetCurrentPage(PageCallback callback) {
-  auto list = FriendsManager::Instance()->ListOf(myState);
+  auto list = FriendsManager::Instance()->ListOf(myState);  // a copy, as only this window may want the order by rank
   if (mySortType == FriendsSortType::Rank) FriendsUtils::SortByRank(list);
-  // The pages follow the total in the player's record. The list can be shorter or empty while it is loaded; the page
-  // then begins with its last player, or has none.
-  auto ids = IdsOf(Slice(list, std::min(ClampPageAndGetFirst(), list.Count() - 1), myPageCount));
+  // The number of pages follows the total in the player's record, while the list may not be complete yet. A page behind
+  // its end shows the last player of the list, if there is one.
+  int32_t first = std::min(ClampPageAndGetFirst(), list.Count() - 1);
+  auto ids = IdsOf(Slice(list, first, myPageCount));
   PlayerInfoManager::GetInfos(ids, [callback](const PlayerInfos& infos) {
     // The cards may be old. What the players are doing has been reported since.
     for (auto& info : infos)
@@ -315,7 +318,7 @@ void FansPage::GetCurrentPage(PageCallback callback) {
   if (friends.FansList.Count() >= first + count)
     show();
   else
-    friends.GetFans(show);  // loads the next ones first
+    friends.GetFans(show);  // loads the next hundred first, which is more than a page
 }
 
 // The player himself isn't listed.

@@ -52,7 +52,7 @@ Routine LocationManager::Locate(Callback<void(const Ref<PlayerLocation>&)> callb
   if (fix.state == Fix::Running) {
     location->Latitude = fix.latitude;
     location->Longtitude = fix.longitude;
-    // In the servers' local time, eight hours ahead of UTC.
+    // The device counts ms since 1970 in UTC, while the servers' local time is eight hours ahead of that.
     location->LastUpdateTime = DateTime::Of(1970, 1, 1, 8).TotalMilliseconds() + fix.time;
   } else {
     std::string_view why = "Location.timeout";

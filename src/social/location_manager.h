@@ -10,8 +10,9 @@ class LocationManager : public SceneInstance<LocationManager> {
   static constexpr std::string_view GMPARAM = "location";
 
   Ref<PlayerLocation> GetLocation();  // null while it isn't known; this then asks the device
-  void Request();
-  void Request(Callback<void(const Ref<PlayerLocation>&)> callback);  // gives a location of zeros if the device fails
+  void Request();                     // for GetLocation; does nothing if the device was asked a short time ago
+  // Asks the device in any case. Gives a location of zeros if it fails.
+  void Request(Callback<void(const Ref<PlayerLocation>&)> callback);
   void OnGMParam(const Text& param);
 
   void Created() override;
@@ -23,7 +24,7 @@ class LocationManager : public SceneInstance<LocationManager> {
   Routine Locate(Callback<void(const Ref<PlayerLocation>&)> callback);
 
   int32_t myWaitCount = 20;      // seconds that the service may take to start
-  float myRefreshInterval = 30;  // between two attempts
+  float myRefreshInterval = 30;  // seconds between two attempts
   int64_t myLastRefreshTime = 0;
   Ref<PlayerLocation> myLocation;
   bool myRequesting = false;

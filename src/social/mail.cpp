@@ -14,12 +14,14 @@ bool MailUtils::HasPending(const Player& player) {
                      [&](auto& entry) { return IsPending(player, *entry.second); });
 }
 
-// The newest come first. Within a minute the higher id does.
+// The newest come first, by whole minutes. Within a minute the higher id does.
 List<Ref<Mail>> MailUtils::GetMails(const Player& player) {
   List<Ref<Mail>> mails = Empty;
   for (auto& [id, mail] : player.MailDict) mails.push_back(mail);
   auto minuteAndId = [](auto& mail) {
-    return std::pair((mail->StartTime != 0 ? mail->StartTime : mail->SendTime) / 60'000, mail->Id);
+    constexpr int64_t kMillisecondsAMinute = 60'000;
+    int64_t time = mail->StartTime != 0 ? mail->StartTime : mail->SendTime;  // 0: not set
+    return std::pair(time / kMillisecondsAMinute, mail->Id);
   };
   std::ranges::sort(mails, std::greater(), minuteAndId);
   return mails;
@@ -44,11 +46,12 @@ void OperPlayerOperateMail::DoOperation(int64_t mailId, MailState state,
   auto done = [=](const Ref<PlayerOperateMailResponse>& rep) {
     auto& player = Me();
     auto before = player.MailInfoDict.Get(mailId);
-    // The items of a mail are given only once, even if the reply to an earlier request is late.
-    bool isNews = before && before->State != MailState::Reward;
+    // When the reply to a first request was lost, the player asks again, and the server repeats the rewards. His record
+    // has come anew since then, with the items in it, so they must not be given a second time.
+    bool canBringRewards = before && before->State != MailState::Reward;
     player.ChangeMailState(mailId, state);
     MyEventManager::OnMailStateUpdate(mailId, state);
-    callback(rep && isNews ? *rep : PlayerOperateMailResponse());
+    callback(rep && canBringRewards ? *rep : PlayerOperateMailResponse());
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_OPERATE_MAIL, Request(mailId, state), errCallback, done);
 }

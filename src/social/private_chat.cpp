@@ -107,6 +107,7 @@ void OperPlayerChatPrivateSend::DoOperation(int32_t id, const Text& content,
   auto request = New<PlayerChatPrivateSendRequest>();
   request->Sender = id;  // in spite of its name, who gets the line
   request->Content = content;
+  // ShowBanWindow also shows refusals for other reasons than a ban.
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_PRIVATE_SEND, request, ErrUtils::ShowBanWindow,
                           [=](const PlayerChatPrivateSendResponse& rep) { callback(rep.Info); });
 }

@@ -16,6 +16,7 @@ void OperPlayerFollowAdd::DoOperation(int32_t playerId, Callback<void()> callbac
   auto request = New<PlayerFollowRequest>();
   request->PlayerId = playerId;
   auto refused = [](int32_t errCode) {
+    // The text for too many followed players has a place for the limit. The texts of other errors leave it out.
     MessageDialog::Popup(LanguageManager::GetErrTextParam(errCode, {ToText(Const::MAX_FOLLOWER)}));
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_ADD_FOLLOW, request, refused, [=](const BoolResponse& mutual) {
@@ -110,7 +111,7 @@ void OperPlayerGetStangerDetail::DoOperation(int32_t playerId,
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_DETAIL, playerId, log, callback);
 }
 
-// Gives a part of one of the player's lists: `count` entries from `index` on.
+// Gives a part of one of the player's lists: `count` entries from `index` on, which is 0 for the first one.
 void OperPlayerGetFriends::DoOperation(int32_t playerId, int32_t index, int32_t count, FriendState friendState,
                                        Callback<void(const PlayerGetFriendsResponse&)> callback) {
   auto request = New<PlayerGetFriendsRequest>();
@@ -152,6 +153,7 @@ void OperPlayerGetLocationNear::DoOperation(const Ref<PlayerLocation>& location,
 
 // ---- reports, and what comes of those about the player
 
+// `callback` gets 0 when the report was taken.
 void OperPlayerSubmitAccusation::DoOperation(int32_t targetPlayerId, bool isRobot, int32_t gameId, int32_t gameClassId,
                                              AccusationReason reason, const Text& content,
                                              Callback<void(int32_t)> callback) {

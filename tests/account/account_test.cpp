@@ -129,6 +129,16 @@ TEST_F(Account, TheIdentityCardTellsWhoIsAMinor) {
   EXPECT_EQ(Me().Diamond(), diamonds + 50) << "once";
 }
 
+TEST_F(Account, ABirthdayBeginsAtTheServersMidnight) {
+  ASSERT_TRUE(EnterLobby());
+  int64_t offset = TimeManager::ServerLocalTimeOffset;
+  // It is the 27th of December 2026 there, and by UTC still the 26th, on which this player is 15 years old.
+  TimeManager::ServerLocalTimeOffset = 10 * int64_t{3'600'000};
+  OperPlayerIDVerify::DoOperation("", "", "", /*token=*/"110101201012270012", "", "", {});
+  EXPECT_TRUE(WaitUntil([] { return Me().CPLevel == ChildProtectLevel::Senior; }, 5));
+  TimeManager::ServerLocalTimeOffset = offset;
+}
+
 TEST_F(Account, AMinorPlaysNinetyMinutesADay) {
   ASSERT_TRUE(EnterLobby());
   MeOnServer().CPLevel = Me().CPLevel = ChildProtectLevel::Young;

@@ -2,6 +2,7 @@
 #include "battle/control/drag_skill_button.h"
 #include "battle/control/joystick.h"
 #include "battle/control/my_control_manager.h"
+#include "battle_ui/entry/choice_lists.h"
 #include "battle_ui/hud/attach_ui.h"
 #include "battle_ui/hud/bubbles.h"
 #include "battle_ui/hud/game_ui_root.h"
@@ -11,6 +12,8 @@
 #include "battle_ui/mini_map/mini_map_points.h"
 #include "collection/collection_manager.h"
 #include "collection/collection_requests.h"
+#include "collection/item_state.h"
+#include "collection/screens/character_unit.h"
 #include "core/to_number.h"
 #include "engine/audio.h"
 #include "engine/ui/canvas.h"
@@ -638,6 +641,31 @@ TEST_F(MatchScreen, ALineUpTakesNoHeroTwice) {
   ASSERT_TRUE(WaitUntil([&] { return chosen[0] == 0; }, 1));
   ASSERT_TRUE(WaitUntil([] { return MainGame().Started; }, 10));
   EXPECT_TRUE(WaitUntil([] { return !FindVisible("SelectMultiCharacterPanel"); }, 1));
+}
+
+TEST_F(MatchScreen, ALookThatIsTappedTooSoonIsNotMarkedAsChosen) {
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = kTagDuel}));
+  ASSERT_TRUE(WaitFor("SelectMultiCharacterPanel"));
+  constexpr int32_t kSkin = 2010;
+  auto heroes = FindVisible("CharacterGo")->Get<CharacterGrid>();
+  heroes->GetCharacterUnit(ItemState::HeroOf(kSkin), /*experienceCardId=*/0)->node->Get<Button>()->Click();
+  Wait(0.3);
+  Click("Slot1");  // The choice has gone on to the second slot.
+  Click("SkinToggle");
+  Wait(0.3);
+
+  auto isMarked = [](Node* look) { return look->Child("SelectedObj")->IsActive(); };
+  auto& looks = FindVisible("SkinGo/Content")->Children();
+  Node* worn = looks.front();
+  Node* other = looks.back();
+  if (isMarked(other)) std::swap(worn, other);
+  other->Get<Button>()->Click();
+  worn->Get<Button>()->Click();  // The request for the other look is still open.
+  Wait(0.5);
+  auto& chosen = MeManager::MainGame().To<GameSoloInTurn>().PlayerCharacterIdsDict.at(Me().Id);
+  EXPECT_EQ(chosen[0], other->Get<SkinUnit>()->myClassId);
+  EXPECT_TRUE(isMarked(other));
+  EXPECT_FALSE(isMarked(worn));
 }
 
 TEST_F(MatchScreen, HeChoosesALookAndWearsHisTitle) {

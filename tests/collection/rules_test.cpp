@@ -159,6 +159,20 @@ TEST_F(CollectionRules, ALookThatRunsOutIsTakenOffAtOnce) {
   }
 }
 
+TEST_F(CollectionRules, WhatEndsForAllOnOneDateIsNeverSaidToBeForGood) {
+  constexpr int32_t kNowForGood = -1;
+  auto& look = const_cast<CollectionInfo&>(*CollectionManager::GetCollectionInfo(2000));
+  auto givenAgain = [&] { return Give(MeOnServer(), {{look.Id, 1}}, DCSourceOperate::Debug)[0]; };
+  DateTime never = look.ExpireTime;
+  look.ExpireTime = DateTime::Now().AddDays(9);
+  Gets({{look.Id, 1}});
+  auto dated = givenAgain();
+  look.ExpireTime = never;
+  EXPECT_TRUE(dated->OnlyParamChange);
+  EXPECT_EQ(dated->ExprieDayDelta, 0);
+  EXPECT_EQ(givenAgain()->ExprieDayDelta, kNowForGood);
+}
+
 TEST_F(CollectionRules, WhatIsOnDisplayIsNotGivenAway) {
   constexpr int32_t kFountain = 5601;
   Gets({{kFountain, 1}});

@@ -7,6 +7,7 @@
 #include "collection/screens/bag.h"
 #include "collection/screens/character_detail.h"
 #include "collection/screens/character_unit.h"
+#include "collection/screens/collection_panel.h"
 #include "collection/screens/model_panels.h"
 #include "collection/screens/selectable_item_panel.h"
 #include "collection/screens/weapon_cards.h"
@@ -17,6 +18,7 @@
 #include "lobby/lobby_ui_root.h"
 #include "lobby/ui_models.h"
 #include "protocol/req_type.h"
+#include "shop/activity_manager.h"
 #include "social/records.h"
 #include "ui/lists/scroll_grid.h"
 
@@ -155,6 +157,20 @@ TEST_F(Collecting, ALookOnLoanIsWornRunsOutAndCanBeBoughtForGood) {
   EXPECT_EQ(inLobby(), kLook);
   EXPECT_FALSE(Me().GetCollectionData(IndexOf(kLook))->CanExpire());
   ExpectSameAfterNewLogin();
+}
+
+TEST_F(Collecting, ThePriceBelowThePreviewChangesWhenASaleEnds) {
+  constexpr int32_t kAngryEmotion = 1102;
+  Click("HeroesBtn");
+  Click("CollectionBtn");
+  auto sale = New<ActivityData>();
+  sale->StartTime = TimeManager::GetDateTime();
+  sale->EndTime = sale->StartTime.AddMilliseconds(3000);
+  sale->DiscountData[kAngryEmotion] = {{PlayerItemType::Money, 0.5f}};
+  ActivityManager::Instance()->myCurrentActivity = {sale};
+  World::FindComponent<CollectionBuyEquipPanel>()->Init(*CollectionManager::GetCollectionInfo(kAngryEmotion));
+  EXPECT_EQ(TextOf("BuyPanel/PriceText"), "250");
+  EXPECT_TRUE(WaitUntil([] { return TextOf("BuyPanel/PriceText") == "500"; }, 6));
 }
 
 TEST_F(Collecting, WhatHasRunOutWhileHeWasAwayIsTold) {

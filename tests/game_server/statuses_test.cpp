@@ -249,6 +249,20 @@ TEST_F(Statuses, NobodyIsGrabbedOutOfARoll) {
   }
 }
 
+TEST_F(Statuses, WhoHidesInACarrierIsFreeWhenItFalls) {
+  LineUp(kMika, 4);
+  me->Attach(*foe, 60);
+  Wait(0.5);
+  ASSERT_FALSE(me->Can(Move));
+  ASSERT_TRUE(Shown(*me).ActionHandler->IsCurrentActionType(Attach));
+
+  foe->Hurt(foe->self.Hp());
+  Wait(0.3);
+  EXPECT_TRUE(me->Can(Move));
+  EXPECT_FALSE(Shown(*me).ActionHandler->IsCurrentActionType(Attach));
+  ExpectInPlace(*me);
+}
+
 TEST_F(Statuses, ANetTakesTheWeaponOfWhomItCantHoldButNoBall) {
   for (int32_t held : {kHammer, kBall}) {
     SCOPED_TRACE(held);

@@ -225,6 +225,17 @@ TEST_F(Matches, AFullResultStandsAndTheEndComesOnce) {
   MatchHooks::MainPlayerLevel = {};
 }
 
+// The player's own result may come much later, or never.
+TEST_F(Matches, TheOutcomeAloneTellsWhetherThePlayerHasWon) {
+  constexpr int32_t kOwnSide = 1;
+  for (int32_t winner : {kOwnSide, 0}) {
+    Enter(MakeGame()).Apply();
+    me->CharacterEntity = MakeCharacter(11, 100, /*playerId=*/1, kOwnSide);
+    EndBare(winner);
+    EXPECT_EQ(GameCompleteManager::Win, winner == kOwnSide);
+  }
+}
+
 TEST_F(Matches, WhatCantBePlayedIsRefused) {
   auto start = New<GameStartMsg>();
   start->TargetGame = MakeGame();

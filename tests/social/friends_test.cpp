@@ -5,6 +5,7 @@
 #include "collection/screens/bag.h"
 #include "device/device_manager.h"
 #include "engine/input.h"
+#include "engine/template.h"
 #include "fixture.h"
 #include "guilds/competition.h"
 #include "protocol/req_type.h"
@@ -420,6 +421,29 @@ TEST_F(Friends, TheBlockListShowsTheBatchesThatHaveCome) {
   FailOnce(ReqType::PLAYER_INFO_GET);
   WindowManager::Instance()->Popup("PlayerBlockListPanel");
   EXPECT_TRUE(Lists("PlayerBlockListPanel", {110}));
+}
+
+TEST_F(Friends, OnlyTheFirstOfATeamIsMarkedAsItsLeader) {
+  constexpr int32_t kLeader = 101;
+  constexpr int32_t kMember = 102;
+  PlayerInfoManager::InfoCache.Clear();
+  PlayerInfoManager::GetInfo(kMember, [](auto&) {});
+  ASSERT_TRUE(WaitUntil([] { return PlayerInfoManager::InfoCache.IsFresh(kMember); }));
+
+  auto shape = ReadTemplate(Json::Parse(R"({"name": "Team", "rect": {}, "PlayerRows": {}, "children": [
+    {"use": "Bundles/Prefabs/UI/Tournament/Member", "name": "Row", "active": false, "PlayerRow": {}}]})"),
+                            "test");
+  auto& team = *shape->Copy(WindowManager::Instance()->node);
+  auto leaders = [&] {
+    List<int32_t> ids = Empty;
+    for (auto* row : team.GetAll<PlayerRow>())
+      if (row->node->Child("LeaderObj")->IsActiveSelf()) ids.push_back(row->myPlayerInfo->Id);
+    return ids;
+  };
+  team.Get<PlayerRows>()->Show({kLeader, kMember});
+  EXPECT_EQ(team.GetAll<PlayerRow>().size(), 1) << "the member, whose card is known already";
+  EXPECT_TRUE(leaders().empty());
+  EXPECT_TRUE(WaitUntil([&] { return leaders() == List<int32_t>{kLeader}; }, 5));
 }
 
 TEST_F(Friends, ThoseNearbyAreFoundOnceTheDeviceKnowsWhereItIs) {

@@ -31,7 +31,7 @@ void OperPlayerRollReward::DoOperation(RollRewardType type, int32_t id, Callback
 }
 
 // While a window shows the roll, the winner takes his prize there. Without one the prize goes into his record here, as
-// the server tells the decision only once.
+// the server tells the decision only once. Outside of the lobby there is no manager, and no window for the prize.
 static void MsgPlayerRollRewardResult(Player& player, const PlayerRollRewardResultMsg& msg) {
   auto roll = RollRewardManager::Instance();
   bool isShown = roll && roll->OnRollUpdated.Count() > 0;

@@ -55,15 +55,16 @@ static bool IsVisited(const ManualStoreEntity& store) {
 // A character has walked into a store. Only the player's own one matters here.
 static void MsgEnterStore(Game&, const StoreMenuMsg& msg) {
   if (msg.CharacterId != MeManager::MainCharacterEntity()->Id) return;
-  auto store = MeManager::Instance()->Store = GameObjectManager::Find<ManualStore>(msg.StoreId);
-  // A closed store shows its menu once it opens (MsgEnableStore).
+  auto store = GameObjectManager::Find<ManualStore>(msg.StoreId);
+  MeManager::Instance()->Store = store;
+  // The button opens the store's menu. A closed store shows both once it opens (MsgEnableStore).
   if (!store->myStoreEntity()->Enable) return;
   ShowShopBtn(true);
   store->EnterStore();
 }
 GAME_PUSH(GAME_ENTER_STORE, MsgEnterStore)
 
-// The player has walked out of the store.
+// The player has walked out of the store. The server tells nobody else.
 static void MsgLeaveStore(Game&, const StoreMenuMsg& msg) {
   MeManager::Instance()->Store = nullptr;
   ShowShopBtn(false);

@@ -186,13 +186,15 @@ std::pair<Text, int32_t> AnimationController::ChoosePose() const {
     return {seats.RideAnimPostfix[seat], seats.RideWeaponIndex[seat]};
   }
 
+  std::pair usualPose{own.myAnimationPostfix, own.myWeaponAnimIndex};
   if (runs(BeenRide)) {
     auto& mount = own.Info().RideInfo;
-    if (mount.myBeenRideWeaponIndex >= 1) return {mount.myBeenRideAnimPostfix, mount.myBeenRideWeaponIndex};
-  } else if (auto weapon = CarriedWeapon(); weapon && !runs(HideWeapon)) {
-    return {weapon->myAnimationPostfix, weapon->myWeaponAnimIndex};
+    bool hasPose = mount.myBeenRideWeaponIndex >= 1;
+    return hasPose ? std::pair{mount.myBeenRideAnimPostfix, mount.myBeenRideWeaponIndex} : usualPose;
   }
-  return {own.myAnimationPostfix, own.myWeaponAnimIndex};
+  auto weapon = CarriedWeapon();
+  if (weapon && !runs(HideWeapon)) return {weapon->myAnimationPostfix, weapon->myWeaponAnimIndex};
+  return usualPose;
 }
 
 void AnimationController::UpdateWeaponPostfix() {

@@ -261,7 +261,8 @@ class DynamicBoneAgent : public Component {
 };
 REGISTER_COMPONENT(DynamicBoneAgent)
 
-// Finds the swinging bones of the character or weapon to which the model belongs.
+// Finds the swinging bones of the character or weapon to which the model belongs. A weapon's character is the one who
+// holds it now, and null if it lies on the ground.
 void DynamicBoneAgent::Generate() {
   myDynamicBones.clear();
   Component* owner = node->GetAbove<MyCharacter>().get();

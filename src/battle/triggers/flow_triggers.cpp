@@ -10,7 +10,7 @@
 
 using Prefabs = List<Weak<Node>>;
 
-// Chooses an effect by weight: null if there is none, the first if all weights are 0.
+// Chooses an effect by weight. If all weights are 0 it is the first one; null if the lists are empty.
 static Weak<Node> PickByWeight(const List<float>& weights, const Prefabs& prefabs) {
   float total = 0, sum = 0;
   for (float weight : weights) total += weight;
@@ -28,9 +28,13 @@ static Weak<Node> PickByWeight(const List<float>& weights, const Prefabs& prefab
 struct SequenceTrigger : BaseTrigger {
   List<float> myTimeList;
   Prefabs myPrefabList;
+  struct Step {
+    float time;  // seconds after the start
+    Weak<Node> prefab;
+  };
   struct {
-    std::vector<std::pair<float, Weak<Node>>> steps;
-    size_t next = 0;
+    std::vector<Step> steps;  // the earliest first
+    size_t next = 0;          // index of the next step to start
     float elapsed = 0;
     List<TriggerRun> children;
   } run;
@@ -40,14 +44,15 @@ struct SequenceTrigger : BaseTrigger {
   void EachFrame() override;
   void OnTriggerEnd() override;
   void SubTrigger_OnDestroyEvent(TriggerInfo& trigger);
+  void EndIfAllAreOver();
   TRIGGER(SequenceTrigger, BaseTrigger, myTimeList, myPrefabList)
 };
 REGISTER_COMPONENT(SequenceTrigger)
 
 void SequenceTrigger::OnTriggerStart() {
-  float scale = Param<float>("sequenceTimeScale").value_or(1);
-  for (size_t i = 0; i < myPrefabList.size(); ++i) run.steps.emplace_back(myTimeList[i] * scale, myPrefabList[i]);
-  std::ranges::stable_sort(run.steps, {}, [](auto& step) { return step.first; });
+  float scale = Param<float>("sequenceTimeScale").value_or(1);  // Scripts can stretch the whole sequence by it.
+  for (size_t i = 0; i < myPrefabList.size(); ++i) run.steps.push_back({myTimeList[i] * scale, myPrefabList[i]});
+  std::ranges::stable_sort(run.steps, {}, &Step::time);
   EachFrame();  // starts what is due at once
 }
 
@@ -55,18 +60,20 @@ void SequenceTrigger::EachFrame() {
   if (run.next == run.steps.size() || !KeepRunningIf(bool(mySource()))) return;
   run.elapsed += DeltaTime();
   // Starts each effect whose time has come, and tells it by how much it is late.
-  for (; IsRunning() && run.next < run.steps.size() && run.steps[run.next].first <= run.elapsed; ++run.next) {
+  for (; IsRunning() && run.next < run.steps.size() && run.steps[run.next].time <= run.elapsed; ++run.next) {
     auto [time, prefab] = run.steps[run.next];
     if (auto child = StartChild(prefab, this, run.elapsed - time); child && !child->myEnd) {
       run.children.push_back(child);
       child->OnDestroyEvent.Add(this, &SequenceTrigger::SubTrigger_OnDestroyEvent);
     }
   }
-  SubTrigger_OnDestroyEvent(Info());  // If all of them are over already, this effect ends.
+  EndIfAllAreOver();  // The last ones may have ended as soon as they started.
 }
 
+void SequenceTrigger::SubTrigger_OnDestroyEvent(TriggerInfo&) { EndIfAllAreOver(); }
+
 // Ends this effect once all steps have been started and none of them runs any more.
-void SequenceTrigger::SubTrigger_OnDestroyEvent(TriggerInfo&) {
+void SequenceTrigger::EndIfAllAreOver() {
   if (run.next == run.steps.size() && std::ranges::none_of(run.children, &TriggerRun::operator bool)) EndAndDestroy();
 }
 
@@ -128,7 +135,8 @@ struct RepeatTrigger : BaseTrigger {
 REGISTER_COMPONENT(RepeatTrigger)
 
 void RepeatTrigger::EachFrame() {
-  KeepRunningIf(mySource() && mySource()->IsActive());  // A run that ends here still takes this frame's step.
+  // No return here: while this effect fades out, it goes on repeating the other one.
+  KeepRunningIf(mySource() && mySource()->IsActive());
   run.elapsed += DeltaTime();
   if (!run.begun && run.elapsed >= myDelayTime) BeginInterval();
   if (!run.begun || run.elapsed < run.interval) return;
@@ -164,6 +172,7 @@ struct RandomTrigger : BaseTrigger {
 REGISTER_COMPONENT(RandomTrigger)
 
 void RandomTrigger::OnTriggerStart() {
+  // The chosen effect runs as if it had been started in place of this one, so it gets the same parent.
   run.child = StartChild(PickByWeight(myWeights, myTriggers), OwnParentElseSelf(), run.late);
   // The chosen effect may be over already. Otherwise this one waits for its end.
   if (KeepRunningIf(run.child && !run.child->myEnd))
@@ -191,14 +200,16 @@ REGISTER_COMPONENT(RandomRepeatTrigger)
 
 Routine RandomRepeatTrigger::Play() {
   while (auto prefab = PickByWeight(myWeights, myTriggers)) {
-    StartChild(prefab, this, run.late);  // Each child skips the time by which this effect was late.
+    // Each child, not only the first, skips the time by which this effect was late.
+    StartChild(prefab, this, run.late);
     co_await Seconds(myInterval);
   }
   LogUtils::Error("RandomRepeatTrigger: {} prefab is null.", node->name);
   EndAndDestroy();
 }
 
-// Puts one of its texts into the parameters, the same on all clients that show the skill.
+// Puts one of its texts into the parameters, the same on all clients that show the skill, and starts an effect with
+// them. Whoever shares these parameters sees the text, too.
 struct RandomSelectStringTrigger : BaseTrigger {
   Text myParamKey;
   List<Text> myParamValueList;
@@ -219,7 +230,8 @@ void RandomSelectStringTrigger::OnTriggerStart() {
   EndAndDestroy();
 }
 
-// Starts the effect that belongs to the first threshold below a parameter's value.
+// Starts the effect that belongs to the first threshold below a parameter's value. So the template lists the highest
+// threshold first.
 struct ConditionTrigger : BaseTrigger {
   Text myConditionKey;
   List<int32_t> myConditions;

@@ -207,7 +207,7 @@ std::optional<int32_t> ShowShieldQualityAsShieldTrigger::Amount() const {
 struct CreateActionShieldHpTrigger : BaseTrigger {
   Weak<Node> myHpPrefab;
   struct {
-    int32_t cookie = 0;
+    int32_t cookie = 0;  // of the status that has a bar; 0: none
   } run;
   void OnTriggerStart() override;
   void OnTriggerEnd() override;
@@ -248,8 +248,12 @@ void AttachMiniMapPointTrigger::OnTriggerStart() {
   auto object = mySource()->Get<MyGameObject>();
   auto marks = GlobalMiniMapManager::Instance();
   if (!object || !marks) return;
-  run.point = AttachToSelf || AttachToObject ? marks->AddPoint(*myPointPrefeb, AttachToSelf ? *node : *mySource())
-                                             : marks->AddPoint(*myPointPrefeb, *object->myEntity);
+  if (AttachToSelf)
+    run.point = marks->AddPoint(*myPointPrefeb, *node);
+  else if (AttachToObject)
+    run.point = marks->AddPoint(*myPointPrefeb, *mySource());
+  else
+    run.point = marks->AddPoint(*myPointPrefeb, *object->myEntity);
 }
 
 void AttachMiniMapPointTrigger::OnTriggerEnd() {

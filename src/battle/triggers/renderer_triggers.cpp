@@ -43,8 +43,9 @@ Renderers ListedOrAll(const Renderers* listed, const Node& object, bool particle
 struct ShaderEffectTrigger : BaseTrigger {
   struct {
     std::vector<Ref<ShaderEffect>> effects;
-    float time = 0;
-    bool reversed = false;
+    float seconds = 0;      // how long a HideEffectTrigger has run
+    float fadeShare = 0;    // how much of its way to the full effect an AlphaTrigger has gone
+    bool reversed = false;  // an AlphaTrigger goes back on that way
   } run;
   template <class Effect, class... A>
   void ApplyUntilEnd(const Renderers& renderers, const A&... args) {
@@ -67,8 +68,7 @@ void ShaderEffectTrigger::OnTriggerEnd() {
 
 // ---- transparency
 
-// The base of kinds that make the source transparent. Here run.time is the share of the way to the full effect, so that
-// a fade can turn round anywhere.
+// The base of kinds that make the source transparent. A fade can turn round anywhere.
 struct AlphaTrigger : ShaderEffectTrigger {
   void OnTriggerStart() override;
   bool Fade(float from, float to, float seconds);
@@ -81,17 +81,16 @@ void AlphaTrigger::OnTriggerStart() {
       ListedOrAll(OwnRenderers<MyCharacter>(*mySource()), *mySource(), /*particles=*/false));
 }
 
-// Fades by one frame's step from alpha `from` to `to` or, if run.reversed, back. True once the whole way is done, of
-// which run.time is the share so far.
+// Fades by one frame's step from alpha `from` to `to` or, if run.reversed, back. True once the whole way is done.
 bool AlphaTrigger::Fade(float from, float to, float seconds) {
   float goal = run.reversed ? 0 : 1;
   float step = seconds > 0 ? FrameTime::delta / seconds : 1;
-  if (run.time == goal) return true;
-  run.time += std::clamp(goal - run.time, -step, step);
+  if (run.fadeShare == goal) return true;
+  run.fadeShare += std::clamp(goal - run.fadeShare, -step, step);
   // The see-through material doubles all four values. So a colour of one half changes nothing, and an opacity of one
   // half is solid.
-  SetAll(&TransparentObject::SetColor, {0.5f, 0.5f, 0.5f, std::lerp(from, to, run.time) / 2});
-  return run.time == goal;
+  SetAll(&TransparentObject::SetColor, {0.5f, 0.5f, 0.5f, std::lerp(from, to, run.fadeShare) / 2});
+  return run.fadeShare == goal;
 }
 
 // Makes the source transparent, and fades back while the effect fades out.
@@ -162,7 +161,8 @@ Routine FadeInOutTrigger::DoFade() {
 // Forwards the source burns away, and stays so until the effect is ended. Backwards it appears, and the effect ends.
 struct DissolveTrigger : ShaderEffectTrigger {
   bool isForward = true, myEndBySource = true;
-  float myStartAmmount = 0, myFadeTime = 0.3f;
+  float myStartAmmount = 0;  // width of the burning edge, as a share of the whole way
+  float myFadeTime = 0.3f;
   Color myFireColor{0, 0, 0, 1};
   int32_t myMaterialIndex = 0;
   AnimationCurve myAnimationCurve;
@@ -187,9 +187,9 @@ void DissolveTrigger::OnTriggerStart() {
 Routine DissolveTrigger::OnFade() {
   for (float left = myFadeTime; left > 0;) {
     left -= FrameTime::delta;
-    float share = std::max(0.f, left) / myFadeTime;
-    SetAll(&DissolveObject::SetParams, myAnimationCurve.Evaluate(isForward ? 1 - share : share), myStartAmmount,
-           myFireColor);
+    float leftShare = std::max(0.f, left) / myFadeTime;
+    float burntShare = isForward ? 1 - leftShare : leftShare;
+    SetAll(&DissolveObject::SetParams, myAnimationCurve.Evaluate(burntShare), myStartAmmount, myFireColor);
     co_await NextFrame();
   }
   if (!isForward) EndAndDestroy();
@@ -220,8 +220,8 @@ void HideEffectTrigger::OnTriggerStart() {
 }
 
 void HideEffectTrigger::EachFrame() {
-  run.time += FrameTime::delta;
-  SetAll(&HideObject::SetParams, run.time);
+  run.seconds += FrameTime::delta;
+  SetAll(&HideObject::SetParams, run.seconds);
 }
 
 // A character with his weapon, pressed flat away from the target.
@@ -232,7 +232,7 @@ struct FlatTrigger : ShaderEffectTrigger {
 REGISTER_COMPONENT(FlatTrigger)
 
 void FlatTrigger::OnTriggerStart() {
-  if (!mySourceCharacter()) return;
+  if (!mySourceCharacter()) return;  // Nothing is pressed flat, but the effect lasts as long as with a character.
   ApplyUntilEnd<FlatObject>(Existing(&mySourceCharacter()->myRenderers));
   if (auto* weapon = TriggerKit::WeaponInHand(mySourceCharacter()))
     ApplyUntilEnd<FlatObject>(Existing(&weapon->myRenderers));
@@ -288,6 +288,7 @@ void ChangeMaterialTrigger::OnTriggerStart() {
   if (myMutex) EndOthersOnSource(GetClass());
   auto renderers = ListedOrAll(OwnRenderers<MyCharacter, Weapon>(*mySource()), *mySource(), /*particles=*/true);
   if (!myForever) return ApplyUntilEnd<ReplaceMatObject>(renderers, myMatId, myMaterial);
+  // For good, the list takes the place of all materials, whatever myMatId says.
   for (auto& renderer : renderers) renderer->materials = myMaterial;
   EndAndDestroy();
 }
@@ -395,7 +396,9 @@ struct EffectColor : Component {
     }
   };
   bool myUseAdditive = false;
-  Color myDefaultColor;  // colour without any layer, from which colours fade in and to which they fade out
+  // The colour from which the lowest layer fades in. With myUseAdditive it also fades out to it, otherwise to white:
+  // the renderer's colours are multiplied by the tint then, and white changes nothing.
+  Color myDefaultColor;
   Weak<Renderer> myRenderer;
   Ref<StateColorObject> mySco;
   std::optional<ECLayerInfo> myLayers[ECL_COUNT];  // the lowest layer first
@@ -419,8 +422,12 @@ std::optional<Color> EffectColor::ColorBelow(size_t layer) const {
 
 // Fades the layer to a colour within `fadeTime` seconds. `key`: who asks for it, and takes it back by RemoveColor.
 void EffectColor::SetColor(Color color, float fadeTime, ECLayer layer, const void* key) {
-  if (!mySco && myUseAdditive) mySco = StateColorObjectAdd::CreateStateColorAdd(myRenderer, myDefaultColor);
-  if (!mySco) mySco = StateColorObject::Create(myRenderer, {});
+  if (!mySco) {
+    if (myUseAdditive)
+      mySco = StateColorObjectAdd::CreateStateColorAdd(myRenderer, myDefaultColor);
+    else
+      mySco = StateColorObject::Create(myRenderer, /*stateColor=*/Color());
+  }
   SetEnabled(true);
   auto& info = myLayers[LayerIndex(layer)];
   if (!info) info = ECLayerInfo{.Color = ColorBelow(LayerIndex(layer)).value_or(myDefaultColor)};

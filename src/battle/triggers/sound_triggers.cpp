@@ -101,9 +101,9 @@ void SoundTrigger::Created() {
 void SoundTrigger::OnTriggerStart() {
   if (!KeepRunningIf(myAudioSource && (myAudioSource->clip || !myClips.empty()))) return;
   if (!myClips.empty()) {
-    myAudioSource->clip =
-        myClips[static_cast<size_t>(myWeights.empty() ? RandomUtils::Range(0, myClips.Count())
-                                                      : WeightRandomSelector(myWeights).SelectIndexByWeight())];
+    int index = myWeights.empty() ? RandomUtils::Range(0, myClips.Count())
+                                  : WeightRandomSelector(myWeights).SelectIndexByWeight();
+    myAudioSource->clip = myClips[static_cast<size_t>(index)];
   }
   // Whether and how loud it is heard depends on where it is. Without a place it isn't played.
   if (node->Get<PositionTrigger>()) return PositionTrigger::WhenPlaced(this, &SoundTrigger::Attach_OnPositionSet);
@@ -115,10 +115,12 @@ void SoundTrigger::OnTriggerStart() {
 void SoundTrigger::Attach_OnPositionSet() {
   auto listener = MyAudioListener::Instance();
   float dist = listener ? Vector3::Distance(listener->node->Position(), node->Position()) : 0;
-  bool skipsRepeats = myIgnoreRepeat || IsOfGroup("hit");
-  if (!KeepRunningIf((myForcePlay || dist <= myAudioSource->maxDistance) &&
-                     (!skipsRepeats || TriggerManager::Instance()->NotifyHitSoundTrigger(Info().myPrefab, dist))))
-    return;
+  if (!KeepRunningIf(myForcePlay || dist <= myAudioSource->maxDistance)) return;
+  if (myIgnoreRepeat || IsOfGroup("hit")) {
+    // The manager remembers this sound as the last one if it may play.
+    bool mayPlay = TriggerManager::Instance()->NotifyHitSoundTrigger(Info().myPrefab, dist);
+    if (!KeepRunningIf(mayPlay)) return;
+  }
   myAudioSource->priority = Priority(dist);
   myAudioSource->volume = myAuthoredVolume * (MeManager::MainCharacter() && !IsMine() ? myOthersVolume : 1);
   // What is heard again and again sounds a little different each time.
@@ -137,9 +139,10 @@ bool SoundTrigger::IsMine() const {
   return false;
 }
 
-// When too many sounds play at once, those with the lowest numbers are heard. Each step below makes a sound more likely
-// to be heard, also that it is far away or that the player has no part in it: odd as it looks, it is meant so. The
-// numbers only weigh the reasons against each other.
+// When too many sounds play at once, those with the lowest numbers are heard, and of equal ones the loudest. Sounds
+// that are far away or that the player has no part in get lower numbers: otherwise the loud ones around him would
+// always silence them, and he wouldn't hear what goes on elsewhere. The numbers only weigh the reasons against each
+// other.
 int32_t SoundTrigger::Priority(float dist) const {
   auto& source = *myAudioSource;
   auto me = MeManager::MainCharacter();
@@ -174,7 +177,7 @@ void SoundSpeedByRotateTrigger::OnTriggerStart() {
 void SoundSpeedByRotateTrigger::EachFrame() {
   if (!run.source || !mySourceCharacter() || myBaseSpeed == 0) return;
   float speed = TriggerKit::RotateSpeed(*mySourceCharacter()->myActionAgent);
-  if (run.speed != speed) {
+  if (run.speed != speed) {  // Until the source spins for the first time, the sound keeps its own pitch.
     run.speed = speed;
     run.source->pitch = speed / myBaseSpeed;
   }
@@ -208,7 +211,7 @@ void CharacterSoundTrigger::OnTriggerStart() {
 // Plays a clip by the source's voice, also in the lobby.
 struct CharacterSoundIndTrigger : BaseTrigger {
   Ref<AudioClip> myClip;
-  float myPrecent = 1;
+  float myPrecent = 1;  // chance that the clip plays, as a share
   CharacterSoundPriority myPriority = CharacterSoundPriority::Normal;
   void OnTriggerStart() override;
   COMPONENT(CharacterSoundIndTrigger, BaseTrigger, myClip, myPrecent, myPriority)
@@ -219,6 +222,6 @@ void CharacterSoundIndTrigger::OnTriggerStart() {
   auto model = mySource()->Get<UIModel>();
   auto* voice = model ? model->mySoundAgent.get() : nullptr;
   if (mySourceCharacter()) voice = mySourceCharacter()->mySoundAgent.get();
-  if (voice && (myPrecent >= 1 || RandomUtils::Range(0.f, 1.f) <= myPrecent)) voice->PlaySound(myClip, myPriority);
+  if (voice && RandomUtils::Range(0.f, 1.f) <= myPrecent) voice->PlaySound(myClip, myPriority);
   EndAndDestroy();
 }

@@ -48,19 +48,20 @@ void CharacterMoveBase::MoveTo(float dist) {
   KeepRunningIf(run.moved < run.dist);
 }
 
-// Moves the source evenly, within myTime seconds.
+// Moves the source evenly, within myTime seconds, whatever the speed of its skill.
 struct CharacterMoveTrigger : CharacterMoveBase {
   float myTime = 0;
   void EachFrame() override;
   COMPONENT(CharacterMoveTrigger, CharacterMoveBase, myTime)
 };
 REGISTER_COMPONENT(CharacterMoveTrigger)
+
 void CharacterMoveTrigger::EachFrame() {
   run.elapsed += FrameTime::delta;
   MoveTo(myTime > 0 ? run.dist * run.elapsed / myTime : run.dist);
 }
 
-// Moves the source faster and faster.
+// Moves the source faster and faster. A faster skill shortens the time.
 struct CharacterMoveAccTrigger : CharacterMoveBase {
   float mySpeed = 0, myAcc = 0;
   void EachFrame() override;
@@ -168,7 +169,8 @@ void ScaleTrigger::OnTriggerStart() { node->SetLocalScale(myScale); }
 
 // Scales the source and the trails behind it; with OnlyTrail only these. The trails stay so after the effect.
 struct ScaleSourceTrigger : BaseTrigger {
-  bool OnlyTrail = false, ResetScaleOnEnd = false, myMutex = false;
+  bool OnlyTrail = false, ResetScaleOnEnd = false;
+  bool myMutex = false;  // ends the effect of this kind that ran before, even if that has scaled another source
   float Scale = 1;
   void OnTriggerStart() override;
   void OnTriggerEnd() override;
@@ -354,7 +356,7 @@ REGISTER_COMPONENT(SourceBoneAttachToTargetBoneTrigger)
 void SourceBoneAttachToTargetBoneTrigger::OnTriggerStart() {
   auto from = TriggerHelper::GetParentObj(*this, /*attachToSource=*/true, mySourceBoneName);
   auto to = TriggerHelper::GetParentObj(*this, /*attachToSource=*/false, myTargetBoneName);
-  if (!KeepRunningIf(myTarget() && from && to)) return;
+  if (!KeepRunningIf(myTarget() && from && to)) return;  // Without a target, `to` may be the source itself.
   Node* bone = TriggerHelper::GetTransform(*from, mySourceBoneName);
   // The bone's pose is kept, so that OnTriggerEnd can put it back.
   run = {bone, TriggerHelper::GetTransform(*to, myTargetBoneName),
@@ -437,7 +439,7 @@ void CharacterSwitchSkillTrigger::LateFrame() {
   if (!skill || !mySourceCharacter() || mySwitchInterval <= 0 || mySkillCount <= 0) return;
   // The skills take turns, each for mySwitchInterval seconds.
   int32_t index = ClampTo<int32_t>(TimeManager::CalcTimeElapsed(skill->StartTime()) / mySwitchInterval) % mySkillCount;
-  if (run.index != index) {
+  if (run.index != index) {  // The first skill stands out from the start, so nothing is told of it then.
     run.index = index;
     mySourceCharacter()->FireSkillSelected(index);  // Its icon beside the character stands out now.
   }
@@ -483,8 +485,8 @@ REGISTER_COMPONENT(WeaponTriggerBase)
 
 struct HideWeaponTrigger : WeaponTriggerBase {
   VisibleFlagType myVisibleFlagType = VisibleFlagType::HideWeapon;
-  List<int32_t> KeepVisibleWeapon;
-  bool myShow = false;  // true: shows the weapon again instead
+  List<int32_t> KeepVisibleWeapon;  // class ids of weapons that are not hidden
+  bool myShow = false;              // true: shows the weapon again instead
   bool myMutex = true;
   void OnTriggerStart() override;
   void OnTriggerEnd() override;
@@ -589,7 +591,8 @@ void WeaponScaleTrigger::OnTriggerStart() {
   if (!run.weapon) run.weapon = mySource()->Get<Weapon>();
   if (!KeepRunningIf(bool(run.weapon))) return;
   run.from = myUseOriginScale ? run.weapon->myScale : myFromScale;
-  run.to = myUseOriginScale && myToScale == 0 ? run.from : myToScale;
+  bool keepsSize = myUseOriginScale && myToScale == 0;  // The template names no size to reach.
+  run.to = keepsSize ? run.from : myToScale;
   // myDuration is meant for the way from myFromScale. If the weapon has grown already, only a part of it is left.
   float speed = ParentSkillEntity() ? ParentSkillEntity()->Speed : 1;
   bool measurable = run.from != run.to && run.to != myFromScale && speed > 0;

@@ -60,6 +60,7 @@ REGISTER_COMPONENT(SetStringTrigger)
 void SetStringTrigger::OnTriggerStart() {
   if (!KeepRunningIf(bool(myPrefab))) return;
   myObject = TriggerKit::CreateShownCopy(myPrefab, node);
+  // Show isn't used, as it would also scale the object's particles with the effect.
   if (auto text = Param<Text>("stringContent"); text && !text->empty()) myObject->GetBelow<StringSetter>()->Set(*text);
   myObject->SetActive(myIsVisible);
 }
@@ -142,8 +143,9 @@ void CountdownTrigger::CreateObject() {
 // that isn't ended afterwards goes on showing the last entry, or -1.
 Routine CountdownTrigger::StartCountdown(int32_t number, List<int32_t> list) {
   for (SecondsPassed passed; list.empty() || passed < list.Count(); co_await passed.Next()) {
-    SetNumber(list.empty() ? number - passed : list[passed]);
-    if (list.empty() && number < passed) break;  // The 0 has been seen for a whole second.
+    int32_t shown = list.empty() ? number - passed : list[passed];
+    SetNumber(shown);
+    if (list.empty() && shown < 0) break;  // The 0 has been seen for a whole second.
     if (!KeepRunningIf(bool(mySource()))) co_return;
   }
   if (myAutoDestroy) EndAndDestroy();

@@ -42,8 +42,8 @@ Weak<Node> TriggerHelper::GetParentObj(const BaseTrigger& trigger, bool attachTo
   if (boneName.starts_with(kAssistant)) return TriggerKit::Assistant(trigger);
   if (boneName == "weapon") {
     auto* weapon = TriggerKit::WeaponInHand(trigger.mySourceCharacter());
-    if (weapon && !attachToSource && trigger.myTargetCharacter())
-      weapon = TriggerKit::WeaponInHand(trigger.myTargetCharacter());
+    if (!weapon) return nullptr;  // An unarmed source has no such place, even where the target's weapon is meant.
+    if (!attachToSource && trigger.myTargetCharacter()) weapon = TriggerKit::WeaponInHand(trigger.myTargetCharacter());
     return weapon ? weapon->node : nullptr;
   }
   return attachToSource || !trigger.myTarget() ? trigger.mySource() : trigger.myTarget();
@@ -74,6 +74,7 @@ Pose TriggerHelper::GetTransform(const BaseTrigger& trigger, Weak<Node> parentOb
   } else if (boneName == "weapon") {
     pose = PoseOf(*parentObj);  // GetParentObj has found the weapon itself.
   } else if (boneName == "param" || boneName == "paramPos") {
+    // Without the parameter it is the object's bone of the name "param" or, if there is none, the object itself.
     Vector3 pos = trigger.Param<Vector3>("pos").value_or(GetTransform(*parentObj, "param")->Position());
     pose = {pos, FlatLook(trigger, pos), attackerScale()};
     if (boneName == "param") {  // "paramPos" takes only the position from the parameters.
@@ -102,7 +103,7 @@ TriggerHelper::Nodes& TriggerHelper::SortByDist(Weak<Node> go, Nodes& list) {
 }
 
 TriggerHelper::Nodes TriggerHelper::SortOneByOne(Weak<Node> go, Nodes& list) {
-  if (!go) return list;
+  if (!go) return list;  // There is no beginning for a chain, so all stays as it is.
   Nodes chain = Empty;
   while (!list.empty()) {
     auto nearest = std::ranges::min_element(list, {}, DistanceFrom(*go));

@@ -208,7 +208,7 @@ void TriggerManager::RecyleTrigger(TriggerInfo& info) {
 // Makes the trigger the only one of its kind in the scene. The one before ends.
 void TriggerManager::NotifyStartMutexTrigger(BaseTrigger& trigger, Kind kind, bool immediate) {
   EndHolder(myRegistry->scene.Of(trigger, kind).holder, immediate);
-  myRegistry->scene.Of(trigger, kind).holder = &trigger;
+  myRegistry->scene.Of(trigger, kind).holder = &trigger;  // found anew, as the end may have changed the registry
 }
 
 void TriggerManager::NotifyEndMutexTrigger(BaseTrigger& trigger, Kind kind) {
@@ -225,7 +225,7 @@ Weak<BaseTrigger> TriggerManager::GetMutexTrigger(Kind kind) { return myRegistry
 // Makes the trigger the only one of its kind on its source. The one before ends.
 void TriggerManager::NotifyStartObjectMutexTrigger(BaseTrigger& trigger, Kind kind) {
   EndHolder(myRegistry->OnSource(trigger, kind).holder, /*immediate=*/false);
-  myRegistry->OnSource(trigger, kind).holder = &trigger;
+  myRegistry->OnSource(trigger, kind).holder = &trigger;  // found anew, as above
 }
 
 void TriggerManager::NotifyEndObjectMutexTrigger(BaseTrigger& trigger, Kind kind) {
@@ -304,17 +304,19 @@ Weak<BaseTrigger> TriggerManager::GetObjHeapLastTrigger(BaseTrigger& trigger, Ki
 
 // ---- other services
 
-// True if the sound may play. The same sound is held back for a moment, unless this one is clearly nearer.
+// True if the sound may play; it then counts as the last one. The same sound is held back for a moment, unless this one
+// is clearly nearer.
 bool TriggerManager::NotifyHitSoundTrigger(Weak<Node> prefab, float dist) {
   constexpr float kPause = 0.1f;  // seconds between two sounds of one kind
   constexpr float kNearer = 3;    // a sound that is so many world units nearer plays all the same
-  auto& books = *myRegistry;
-  if (prefab == books.lastHitSound && FrameTime::now - books.lastHitTime <= kPause &&
-      books.lastHitDist - dist <= kNearer)
-    return false;
-  books.lastHitTime = FrameTime::now;
-  books.lastHitDist = dist;
-  books.lastHitSound = prefab;
+  auto& registry = *myRegistry;
+  bool isSameSound = prefab == registry.lastHitSound;
+  bool isSoonAfter = FrameTime::now - registry.lastHitTime <= kPause;
+  bool isMuchNearer = registry.lastHitDist - dist > kNearer;
+  if (isSameSound && isSoonAfter && !isMuchNearer) return false;
+  registry.lastHitTime = FrameTime::now;
+  registry.lastHitDist = dist;
+  registry.lastHitSound = prefab;
   return true;
 }
 

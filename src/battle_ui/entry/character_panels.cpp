@@ -209,7 +209,7 @@ void CharacterChoicePanel::RequestCharacter(int32_t id, int32_t slot, Callback<v
 
 // The window closes later: when the server tells all players that this one has chosen.
 void CharacterChoicePanel::DoChangeCharacterEnd() {
-  ++myOpenRequestCount;  // The button is off until the reply.
+  ++myOpenRequestCount;  // The button is off until the reply. After a refusal the player can press it again.
   RefreshEnterButton();
   OperChangeCharacterEnd::DoOperation(/*confirm=*/true, {this, [this] {
                                                            --myOpenRequestCount;
@@ -263,6 +263,7 @@ void ChangeCharacterPanel::RefreshEnterButton() {
 void ChangeCharacterPanel::CharacterToggleChangeHandler(CharacterUnit* card) {
   if (!card) return;
   int32_t cardId = card->myExperienceCardId();  // the trial card for this hero; 0: the player owns him
+  // A lent hero is played in his own look.
   int32_t skin = card->myIsExperience() ? card->CharacterInfo->ClassId : WornSkin(*card);
   // While a request is open, the server may yet choose another hero, so even the present one is asked for again.
   if (myOpenRequestCount == 0 && skin == mySelectedCharacterId && cardId == myExperienceCardId) return;
@@ -278,7 +279,9 @@ void ChangeCharacterPanel::MySkinList_OnSelected(int32_t skinId) {
   if (myOpenRequestCount == 0 && skinId == mySelectedCharacterId) return;
   Equip(skinId);
   RequestCharacter(skinId, /*slot=*/0, [=, this](int32_t errCode) {
-    if (errCode == 0) SetSelected(skinId, /*experienceCardId=*/0);
+    if (errCode == 0) return SetSelected(skinId, /*experienceCardId=*/0);
+    // The list offers only looks that the player has, so a refusal needs no words. But it has marked the refused one.
+    if (myOpenRequestCount == 0) mySkinList->MarkSkin(mySelectedCharacterId);
   });
 }
 
@@ -288,7 +291,7 @@ void ChangeCharacterPanel::HandleConfirmClicked() {
 }
 
 // The player keeps the hero that he plays. But each pick has changed his entry in the match, so the present hero is
-// written there again.
+// written there again. Whether a trial card has lent him is told by the server.
 void ChangeCharacterPanel::HandleCloseClicked() {
   OperChangeCharacterEnd::DoOperation(/*confirm=*/false, [](auto&, int32_t) {
     auto me = MeManager::MainPlayer() ? GamePlayerInfo::Find(Me().Id) : nullptr;
@@ -315,7 +318,7 @@ void SelectMultiCharacterPanel::Created() {
     myUnSelectBtns[slot]->OnClick.Add(this, [this, slot] {
       mySlotSelecter->SetCurrentToggle(mySlotToggles[slot].get());
       mySkinToggle->SetOn(false);
-      CharacterToggleChangeHandler(/*card=*/nullptr);
+      CharacterToggleChangeHandler(/*card=*/nullptr);  // empties the slot
     });
   }
 }
@@ -341,9 +344,10 @@ void SelectMultiCharacterPanel::SetSelected(int32_t id, int32_t slot) {
   myEmptyIcon->SetVisible(std::ranges::none_of(ChosenCharacterIds(), [](int32_t id) { return id > 0; }));
 }
 
+// Once the present slot is filled, the player goes on with the first empty one, if there is any.
 void SelectMultiCharacterPanel::SelectNextEmptySlot() {
   auto& ids = ChosenCharacterIds();
-  if (CurrentSkin() < 1) return;  // This slot itself is still empty.
+  if (CurrentSkin() < 1) return;
   for (int32_t slot = 0; ids.HasIndex(slot) && mySlotToggles.HasIndex(slot); ++slot)
     if (ids[slot] < 1) return mySlotSelecter->SetCurrentToggle(mySlotToggles[slot].get());
 }
@@ -362,15 +366,15 @@ void SelectMultiCharacterPanel::SelectSlot(int32_t slot) {
   RefreshCards();
 }
 
-// No hero may fill two slots, so the cards of those in other slots are off.
+// No hero may fill two slots, so the cards of those in other slots are off, like those of heroes whom the player hasn't
+// got. There are no trial cards in this window.
 void SelectMultiCharacterPanel::RefreshCards() {
   Set<int32_t> taken;
   for (int32_t skin : ChosenCharacterIds())
     if (skin != CurrentSkin()) taken.Add(ItemState::HeroOf(skin));
   for (auto& card : myCharacterGrid->CharacterList()) {
     int32_t hero = card->CollectionInfo->Id;
-    bool usable = card->myIsExperience() || Me().ExistCollection(hero);
-    card->node->Get<SelectableUIExt>()->Enable(usable && !taken.contains(hero), /*setGray=*/true);
+    card->node->Get<SelectableUIExt>()->Enable(Me().ExistCollection(hero) && !taken.contains(hero), /*setGray=*/true);
   }
 }
 
@@ -380,10 +384,13 @@ void SelectMultiCharacterPanel::CharacterToggleChangeHandler(CharacterUnit* card
   int32_t slot = myCurrentSlot;
   if (myShowingSlot || myOpenRequestCount > 0 || skin == CurrentSkin()) return;
   RequestCharacter(skin, slot, [=, this](int32_t errCode) {
-    if (errCode != 0) MessageDialog::Popup(errCode);
-    if (errCode == 0) SetSelected(skin, slot);
-    SelectSlot(myCurrentSlot);  // After a refusal, this chooses the card of the hero who stays in the slot.
-    if (errCode == 0) SelectNextEmptySlot();
+    if (errCode != 0) {
+      MessageDialog::Popup(errCode);
+      return SelectSlot(myCurrentSlot);  // chooses the card of the hero who stays in the slot
+    }
+    SetSelected(skin, slot);
+    SelectSlot(myCurrentSlot);  // The cards that can be chosen are others now.
+    SelectNextEmptySlot();
   });
 }
 
@@ -392,6 +399,8 @@ void SelectMultiCharacterPanel::MySkinList_OnSelected(int32_t skinId) {
   Equip(skinId);
   RequestCharacter(skinId, myCurrentSlot, [this, skinId, slot = myCurrentSlot](int32_t errCode) {
     if (errCode == 0) SetSelected(skinId, slot);
+    // The list has marked what was tapped last, even if that was refused or came while the request was open.
+    mySkinList->MarkSkin(CurrentSkin());
   });
 }
 

@@ -161,7 +161,8 @@ void SkinList::Init(int32_t skinId) {
   for (int i = 0; i < ids.Count(); ++i) {
     auto& unit = myUnitList.HasIndex(i) ? *myUnitList[i] : InstantiateUnit(ids[i]);
     unit.node->SetActive(true);
-    unit.myBtn->OnClick.Remove(&unit, &SkinUnit::HandleOnClick);  // Here a tap only chooses the look.
+    // Here a tap only chooses the look. Its "new" mark goes when the player wears it.
+    unit.myBtn->OnClick.Remove(&unit, &SkinUnit::HandleOnClick);
     unit.Init(ids[i]);  // InstantiateUnit has filled a new one already, which does no harm.
     if (ids[i] == skinId) Select(unit);
   }
@@ -180,6 +181,11 @@ void SkinList::Select(SkinUnit& unit) {
   if (myUnit) myUnit->UpdateSelected(false);
   myUnit = &unit;
   unit.UpdateSelected(true);
+}
+
+void SkinList::MarkSkin(int32_t skinId) {
+  for (auto& unit : myUnitList)
+    if (unit->node->IsActiveSelf() && unit->myClassId == skinId) return Select(*unit);
 }
 
 void SkinList::HandleOnClick(SkinUnit& unit) {

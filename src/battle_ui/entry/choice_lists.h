@@ -72,6 +72,7 @@ class SkinList : public Component {
   Event<int32_t> OnSelected;  // another look was tapped
   void Init(int32_t skinId);
   void Select(SkinUnit& unit);
+  void MarkSkin(int32_t skinId);  // selects the look without a tap, if the list shows it
   void HandleOnClick(SkinUnit& unit);
   SkinUnit& InstantiateUnit(int32_t classId);
   COMPONENT(SkinList, Component, myUnitPrefab, mySlot, Optional, myFreeSize)

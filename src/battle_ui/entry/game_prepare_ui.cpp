@@ -52,6 +52,8 @@ void GamePrepareUI::MainGame_OnWaitCountdown() {
   Parts::Show(myStandingStill, !info.HasWait && info.GameType != GameType::Guide);
 }
 
+// Somebody has lost his link, so the match doesn't start yet. Nobody has to wait for him, not even where Init has
+// hidden the button.
 void GamePrepareUI::MainGame_OnWaitCountdownEnd() {
   myCountdownObj->SetActive(false);
   Parts::Show(myExitBtn, true);

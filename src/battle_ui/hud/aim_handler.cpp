@@ -51,6 +51,7 @@ void AimHandler::Init(WeaponAim* weapon) {
   mySpeed = weapon->myAimSpeed;
   UpdateRanges();
 
+  // The chosen point begins straight ahead, as near as the weapon can shoot.
   myAimCenter->SetActive(true);
   myAimCenter->SetPosition(CharacterPosition() + me->myMoveAgent->GetCharacterRotation() * Vector3{0, 0, myMinRange});
   if (myEffectRangeNearPrefab) myEffectRangeNear = myEffectRangeNearPrefab->Copy();
@@ -135,6 +136,7 @@ void AimHandler::UpdateRings() {
     ring->SetLocalScale(radius);  // The template's ring has a radius of 1.
     ring->SetActive(true);
   };
+  // Only the inner ring can be moved by the template, for example up from the ground on which the hero stands.
   showRing(myEffectRangeNear, CharacterPosition() + myEffectRangeOffset, myMinRange);
   showRing(myEffectRangeFar, CharacterPosition(), myMaxRange);
 }
@@ -146,8 +148,8 @@ void AimHandler::OnScaleUpdate() {
   UpdateRanges();
   if (myDir != Vector3()) return UpdateRings();  // LateFrame moves the point while the stick is pushed.
   Vector3 offset = myAimCenter->Position() - CharacterPosition();
-  myAimCenter->SetPosition(CharacterPosition() +
-                           offset.Normalized() * MathUtils::Clamp(myMinRange, myMaxRange, offset.Length()));
+  float distance = MathUtils::Clamp(/*min=*/myMinRange, /*max=*/myMaxRange, offset.Length());
+  myAimCenter->SetPosition(CharacterPosition() + offset.Normalized() * distance);
   UpdateAimPos();
 }
 
@@ -176,6 +178,7 @@ void AimCdImage::Init(WeaponAim& weapon) {
   UpdateVisible();
 }
 
+// A weapon without any shots left has no cool-down to show.
 void AimCdImage::UpdateVisible() { Parts::Show(myCdImage, myWeapon && myWeapon->CanDoSkill()); }
 
 void AimCdImage::EachFrame() {

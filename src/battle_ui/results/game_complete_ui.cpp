@@ -26,7 +26,7 @@ void GameEndPanel::Created() {
 }
 
 // The end of the match and the player's own result come over two links. If the end is faster, it only tells which side
-// has won, and `Win` is still false.
+// has won. `Win` is then still false for a player without a character, such as one who waits for his turn.
 static bool HasWon() { return Result::Win || Result::WinFaction == MeManager::Faction(); }
 
 // Whether the player has lost a match in which the others still fight.

@@ -43,11 +43,11 @@ void PlayerBagItem::Init(int index, const OwnedEntry& info) {
   auto row = CollectionManager::GetCollectionInfo(Id());
   Parts::Show(myItemUI, bool(row));
   if (!row) return LogUtils::Error("CollectionInfo is null,id:{}", Id());
-  constexpr bool kShowRedPoint = true;
+  constexpr bool kMarkBetterKits = true;  // by a point of the view's own; myRedPoint tells that an entry is new
   if (myItemUI)
-    myItemUI->Init(*row, info.Data->Count, kShowRedPoint);
+    myItemUI->Init(*row, info.Data->Count, kMarkBetterKits);
   else
-    myItemUI = CollectionItemManager::Instance()->Instantiate(*row, *mySlot, info.Data->Count, kShowRedPoint).get();
+    myItemUI = CollectionItemManager::Instance()->Instantiate(*row, *mySlot, info.Data->Count, kMarkBetterKits).get();
   Parts::Show(mySelected, info.IsMark);
   Parts::Show(myRedPoint, info.IsNew);
   ShowLock(info.IsLock);
@@ -87,7 +87,7 @@ void PlayerBagPanel::Created() {
 
 // Called with each new record of the player, whose events must be listened to anew.
 void PlayerBagPanel::FollowPlayer() {
-  // An item can run out while the bag is open.
+  // An item can run out while the bag is open. If a stack has only shrunk, the pane that has used it raises OnRefresh.
   Me().OnCollectionRemove.Add(this, [this](Player& player, int32_t index, const CollectionInfo&, int32_t) {
     if (IsActive() && !player.HasCollectionData(index)) RefrashList();
   });
@@ -144,8 +144,8 @@ ScrollItemPool& PlayerBagPanel::PoolOf(int index) {
   auto type = currentBagGroup->GetCollectionType(index);
   auto& pool = myPools[type];
   if (!pool) {
+    // A type may have a config only for its pane. Its cell is then that of the first config.
     auto& ownTemplate = ConfigOf(type).itemPrefab;
-    // The first config serves all types that have no cell of their own.
     auto& cellTemplate = ownTemplate ? *ownTemplate : *myItemConfigs[0].itemPrefab;
     pool = std::make_shared<ScrollItemPool>(cellTemplate, *myScrollGrid->node);
   }
@@ -224,7 +224,7 @@ void PlayerBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info) {
   myPanel = &panel;
   myInfo = info;
   collectionInfo = &ItemParts::InfoOf(info.Id());
-  // A template without a view of its own gets the one that suits the kind of item.
+  // The view is made for the first entry that the pane shows, and then filled anew for each other one.
   if (myItemUI)
     myItemUI->Init(*collectionInfo, /*count=*/1);
   else

@@ -45,7 +45,6 @@ class ChestBagDetailItem : public CelebrationBagDetailItem {
   void OpenBtnClickHandler();
   Weak<Button> myOpenBtn;
   Weak<Label> myOpenBtnText;
-  bool isOpening = false;
 };
 
 class UsableBagDetailItem : public PlayerBagDetailItem {
@@ -160,20 +159,16 @@ void ChestBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info) {
 }
 
 void ChestBagDetailItem::OpenBtnClickHandler() {
-  if (isOpening) return;
-  isOpening = true;
   // This callback doesn't end with the pane, so that the player sees what was in the chest in any case.
-  auto opened = [pane = Weak<ChestBagDetailItem>(this), id = myInfo.Id(), refresh = RefreshCallback()](
-                    const Ref<PlayerOpenChestResponse>& rep, int32_t) {
-    if (pane) pane->isOpening = false;
+  auto opened = [id = myInfo.Id(), refresh = RefreshCallback()](const Ref<PlayerOpenChestResponse>& rep, int32_t) {
     ChestRewardDialog::ShowChestOpenResult(id, rep->RewardList, /*count=*/1);
     refresh();
   };
-  auto refused = [this](auto&, int32_t errCode) {
-    isOpening = false;
-    MessageDialog::Popup(errCode);
+  auto refused = [](auto&, int32_t errCode) { MessageDialog::Popup(errCode); };
+  auto open = [&] {
+    OperPlayerOpenChest::DoOperation(myInfo.Id(), OperPlayerOpenChest::kNotFromShop, opened, {this, refused});
   };
-  OperPlayerOpenChest::DoOperation(myInfo.Id(), OperPlayerOpenChest::kNotFromShop, opened, {this, refused});
+  myRequest.Run(open, myOpenBtn);
 }
 
 // ---- what is used
@@ -196,6 +191,8 @@ void UsableBagDetailItem::Use() {
     };
     return OperPlayerUseAffectPropItem::DoOperation(myInfo.Id(), {this, used});
   }
+
+  // This callback doesn't end with the pane: the rewards must be added even if the player has closed the bag.
   auto used = [refresh = RefreshCallback()](const PlayerRewardResponse& rep) {
     Me().Award(rep.CollectionList, DCSourceOperate::SelectableItemUseAward);
     LobbyUIRoot::PopupRewardInQueue(rep.CollectionList);

@@ -70,7 +70,8 @@ class CharacterDescPanel : public Component {
   COMPONENT(CharacterDescPanel, Component, mySkillListUI, Optional, myDrawListUI)
 
  private:
-  Weak<ChildListUI> mySkillListUI, myDrawListUI;
+  Weak<ChildListUI> mySkillListUI;
+  Weak<ChildListUI> myDrawListUI;  // Templates may have a list for drawings. It stays empty.
 };
 
 REGISTER_COMPONENT(UnlockRewardBtn)
@@ -120,9 +121,7 @@ void CharacterDetailPanel::Enabled() {
 
 void CharacterDetailPanel::HandlePlayerUpdate() {
   Me().OnCollectionActive.Add(this, &CharacterDetailPanel::MainPlayer_OnCollectionActive);
-  Me().OnCollectionEquip.Add(this, [this](auto&&...) {
-    if (IsActive() && myCharacterId != 0) UpdateStatus();
-  });
+  Me().OnCollectionEquip.Add(this, [this](auto&&...) { UpdateStatus(); });
   Me().OnCollectionRemove.Add(this, [this](Player&, int32_t, const CollectionInfo& info, int32_t) {
     if (IsLook(info)) UpdateStatus();  // A lent skin has run out.
   });
@@ -165,8 +164,8 @@ Routine CharacterDetailPanel::DoRefresh(int32_t characterId, bool init) {
 
   // Another skin of the same hero changes nothing of his level and skills.
   int32_t hero = info.CharacterId;
-  if (init || hero != myLevelUpPanel->myClassId) myLevelUpPanel->Init(hero);
-  if (!init && hero == mySkillLevelUpPanel->myClassId) co_return;
+  if (!init && hero == myLevelUpPanel->myClassId) co_return;
+  myLevelUpPanel->Init(hero);
   mySkillLevelUpPanel->Init(hero);
   mySkillRedPoint->Init(hero);
   if (myDescPanel) myDescPanel->Init(hero);
@@ -194,6 +193,7 @@ Routine CharacterDetailPanel::DoRefreshSkinList(int32_t characterId) {
     co_await NextFrame();
   }
 
+  // By now the player may have chosen another look than `characterId`.
   int selected = std::max(0, ids.IndexOf(myCharacterId));
   Select(*mySkinUnitList[selected]);
   mySkinScroll->SetNormalizedPosition(/*axis=*/1, ScrollPositionOf(selected, ids.Count()));
@@ -266,10 +266,12 @@ void CharacterDetailPanel::ShowTimeLeft(const CollectionInfo& info) {
 }
 
 void CharacterDetailPanel::UpdateStatus() {
+  if (myCharacterId == 0) return;  // No hero has been shown yet.
   for (auto& unit : mySkinUnitList) unit->UpdateStatus();
   RefreshButton();
 }
 
+// The player has got something. The effect celebrates whatever it is, not only what this window sells.
 void CharacterDetailPanel::MainPlayer_OnCollectionActive(Player&, int32_t, const CollectionInfo& info, int32_t) {
   UpdateStatus();
   if (info.Id == myLevelUpPanel->myClassId) {  // The player has the shown hero now, and can raise him.

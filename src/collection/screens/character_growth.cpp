@@ -114,7 +114,6 @@ void CharacterLevelUpPanel::Init(int32_t classId) {
   });
 }
 
-// With `init` another hero is shown; without it a level was gained, which is celebrated if his health has grown.
 void CharacterLevelUpPanel::UpdateProp(bool init) {
   auto level = HeroLevelManager::GetInfo(myClassId, ShownLevel());
   auto valueOf = [&](PropType type) {

@@ -46,7 +46,8 @@ class CharacterLevelUpPanel : public Component {
             myLoopAnim)
 
  private:
-  void UpdateProp(bool init);  // shows health and damage; without `init` it celebrates when they have grown
+  // Shows health and damage. Without `init` a level has just been gained, which is celebrated if it changes the health.
+  void UpdateProp(bool init);
   void RefreshUI();
   Routine PourEssences();  // runs as long as the button is held
   void LevelUpEnd();       // The button has been let go, or the panel is hidden. Does nothing if it wasn't held.

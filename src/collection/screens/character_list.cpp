@@ -20,13 +20,14 @@
 
 class CharacterList : public Component {
  public:
-  void Refresh(bool showActive);  // `showActive`: lists only the heroes that the player has
+  void Refresh(bool onlyOwned);  // `onlyOwned`: lists only the heroes that the player has
   void Enabled() override;
   COMPONENT(CharacterList, Component, myPrefab, myGrid, InitWhenEnable, myShowActive)
 
  private:
   Weak<Node> myPrefab, myGrid;
-  bool InitWhenEnable = false, myShowActive = false;
+  bool InitWhenEnable = false;
+  bool myShowActive = false;  // whether only the player's own heroes are listed
   List<Weak<CharacterUnit>> myObjList;
 };
 
@@ -61,16 +62,18 @@ void CharacterList::Enabled() {
   if (InitWhenEnable) Refresh(myShowActive);
 }
 
-void CharacterList::Refresh(bool showActive) {
-  myShowActive = showActive;
+void CharacterList::Refresh(bool onlyOwned) {
+  myShowActive = onlyOwned;
   Collections heroes;
-  if (showActive) {
+  if (onlyOwned) {
     for (auto& [id, indexes] : Me().FindCollectionsByType(CollectionType::Character))
       if (auto hero = CollectionManager::GetCollectionInfo(id)) heroes.push_back(hero);
   } else {
     heroes = CollectionManager::GetCollectionsByType(CollectionType::Character);
   }
   Sort(heroes, [](auto& a, auto& b) { return SortValueOf(*a) < SortValueOf(*b); });
+
+  // Cards are used again. Those that are left over are hidden.
   while (myObjList.size() < heroes.size())
     myObjList.push_back(UIUtils::Instantiate(*myPrefab, *myGrid)->Get<CharacterUnit>());
   for (int i = 0; i < myObjList.Count(); ++i) {
@@ -108,9 +111,9 @@ void CharacterSelector::FollowChoice() {
 void CharacterSelector::BringOwnHero() {
   // Before Started the ring is empty.
   if (myCharacterPos.empty() || GetCurrentCharacterId() == Me().CharacterClassId) return;
-  for (int slot = 0; slot < myCharacterPos.Count(); ++slot)
-    if (myCharacterPos[slot].character)
-      GameObjectManager::Instance()->DestroyGameObject(IdAt(slot), /*immediate=*/true);
+  for (auto& [character, walk] : myCharacterPos)
+    if (character)
+      GameObjectManager::Instance()->DestroyGameObject(character->myCharacterEntity()->Id, /*immediate=*/true);
   myCharacterPos.clear();
   FillRing();
 }
@@ -165,7 +168,8 @@ int32_t CharacterSelector::GetCurrentCharacterId() const {
   return myCharacterPos[myMainSlotIndex].character->myCharacterEntity()->CharacterInfo()->ClassId;
 }
 
-// The tapped hero walks away from the main slot, and the one on its other side comes there.
+// All heroes walk a slot further to the side on which the tapped one stands. So it isn't he who comes to the main slot,
+// but the one from its other side.
 void CharacterSelector::OnClickCharacter(MyCharacter* character) {
   auto standsOn = [&](int32_t slot) { return myCharacterPos[slot].character.get() == character; };
   if (standsOn(myMainSlotIndex)) return;

@@ -109,10 +109,10 @@ void CharacterUnit::RefreshGray() {
 
 void CharacterActiveUnit::InitImpl() {
   auto& game = MeManager::MainGame();
-  bool training = game && game->Info()->GameType == GameType::TrainingNovice;
-  bool owned = Me().ExistCollection(CharacterInfo->ClassId, CollectionType::Character);
-  // myIsExperience: a card lends the player this hero.
-  bool canPlay = myIsExperience() || owned || training;  // In the training match one may try all heroes.
+  bool isTraining = game && game->Info()->GameType == GameType::TrainingNovice;  // There one may try all heroes.
+  bool owned = Me().ExistCollection(CharacterInfo->ClassId);
+  bool isLentByCard = myIsExperience();
+  bool canPlay = owned || isLentByCard || isTraining;
   myButton->Enable(canPlay, /*setGray=*/true);
   myLockObj->SetActive(!canPlay);
 }

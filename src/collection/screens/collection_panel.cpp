@@ -321,7 +321,6 @@ void CollectionBuyEquipPanel::Created() {
 void CollectionBuyEquipPanel::Init(const CollectionInfo& info) {
   myInfo = &info;
   Parts::SetSprite(myPlayerItemImage, UIUtils::GetPlayerItemSpriteName(info.PreferBuyItemType()));
-  Parts::SetText(myPriceText, ToText(PriceOf(info)));
   if (MeManager::MainPlayer()) FollowPlayer();
   MeManager::Instance()->OnPlayerUpdate.Add(this, &CollectionBuyEquipPanel::FollowPlayer);
 }
@@ -338,6 +337,7 @@ void CollectionBuyEquipPanel::Redraw() {
   bool owned = Me().ExistCollection(myInfo->Id), onSale = !owned && CanBuy();
   bool wearable = owned && Player::CanCollectionEquip(*myInfo);
   bool worn = wearable && Me().IsCollectionEquip(myInfo->Id, myInfo->CollectionType);
+  Parts::SetText(myPriceText, ToText(PriceOf(*myInfo)));
   Parts::Show(myPriceObj, onSale);
   Parts::Show(myBuyObj, onSale);
   Parts::Show(myCannotBuyObj, !owned && !onSale);
@@ -345,6 +345,7 @@ void CollectionBuyEquipPanel::Redraw() {
   Parts::Show(myEquipedObj, worn);
   Parts::Show(myOwnObj, owned && !wearable);
   myOwnObj->text = LanguageManager::GetText("collection_actived") + GetExpireTimeString();
+  myNextPrice.Set(*this, ActivityManager::Instance()->NextChange(), [this] { Redraw(); });
 }
 
 // In brackets, or empty.

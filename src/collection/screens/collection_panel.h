@@ -100,6 +100,7 @@ class CollectionBuyEquipPanel : public Component {
   Text myMoneyNotEnoughAnim = "money";  // plays in place of the purchase when the player can't pay the price
   Ptr<const CollectionInfo> myInfo;
   SingleRequest myRequest;
+  RefreshTime myNextPrice;  // when a sale begins or ends
 };
 
 class CollectionPanel : public SceneInstance<CollectionPanel> {
@@ -121,7 +122,8 @@ class CollectionPanel : public SceneInstance<CollectionPanel> {
   List<CollectionType> myTypeList;
   List<CollectionType> myHasClickBtns;  // types whose tabs have been open, so that their "new" marks go at the end
   List<Weak<Node>> myTypeBtnTemplates, myPanelTemplates;  // one for each type of myTypeList: its tab, and its preview
-  Weak<Node> myTypeBtnSlot, myPanelSlot, myDefaultShowPanel, myActiveEffect;
+  Weak<Node> myTypeBtnSlot, myPanelSlot, myActiveEffect;
+  Weak<Node> myDefaultShowPanel;  // stands in place of the preview as long as no item is chosen
   Weak<CollectionItemListPanel> myItemListPanel;
   Weak<CollectionBuyEquipPanel> myBuyPanel;
   Weak<Button> myEditEmotionBtn, myEditToyBtn;

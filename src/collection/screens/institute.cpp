@@ -205,6 +205,7 @@ void InstitutePanel::UpdateContent() {
   constexpr int32_t kMoreThanAnyId = 10'000;
   auto sortValue = [](auto* info) { return info->CharacterId * kMoreThanAnyId + info->Id; };
   Sort(infos, [&](auto* a, auto* b) { return sortValue(a) < sortValue(b); });
+
   for (auto* info : infos) {
     if (info->CharacterId > 0 && !myTitleDict.contains(info->CharacterId)) {
       auto& title = myTitleDict[info->CharacterId] = UIUtils::Instantiate(*myTitlePrefab, *myItemSlot);
@@ -224,11 +225,11 @@ void InstitutePanel::Select(const DrawingInfo& info) {
   myInfo = &info;
   myDetailPanel->Init(info);
   for (auto& [id, item] : myItemDict) item->Select(id == info.Id);
-  NewMarks().RemoveNewCollectionsById(info.Id);
+  NewMarks().RemoveNewCollectionsById(info.Id);  // A drawing is also an item, and the player has seen it now.
 }
 
 // Takes a completed drawing off the list, if it isn't to be shown there any more, and with the hero's last one the
-// heading, too. The card beside the list stays, so that the player sees what he has achieved.
+// heading, too. The card beside the list stays, even beside an empty one, so that the player sees what he has achieved.
 void InstitutePanel::MainPlayer_OnCompleteDrawingUpdate(Player&, int32_t id) {
   auto item = myItemDict.Get(id);
   if (!item || CanShowItem(*item->myInfo)) return;
@@ -236,8 +237,9 @@ void InstitutePanel::MainPlayer_OnCompleteDrawingUpdate(Player&, int32_t id) {
   item->node->Destroy();
   myItemDict.erase(id);
 
+  if (hero < 1) return;  // The drawing belongs to no hero, and so has no heading.
   auto isHeroes = [=](auto& other) { return other.second->myInfo->CharacterId == hero; };
-  if (hero < 1 || std::ranges::any_of(myItemDict, isHeroes)) return;
+  if (std::ranges::any_of(myItemDict, isHeroes)) return;
   myTitleDict.at(hero)->Destroy();
   myTitleDict.erase(hero);
 }

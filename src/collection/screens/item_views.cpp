@@ -61,14 +61,17 @@ void CollectionItemUI::ShowIcon() {
     }
   }
 
-  // The pictures of poses have a wide margin, and those of some chests don't stand in the middle.
   auto type = myInfo->CollectionType;
   bool isPose = type == WinAction || type == LoseAction || type == MVPAction;
-  bool isChestToKeep = type == Chest && !myInfo->CanGive;
+  bool isChestToKeep = type == Chest && !myInfo->CanGive;  // Other chests can be given to a friend.
   float scale = 1;
-  if (isPose) scale = 1.05f;
-  if (isChestToKeep) scale = 0.95f;
-  Vector3 shift{isChestToKeep ? 6.f : 0, 0, 0};
+  Vector3 shift;
+  if (isPose) {
+    scale = 1.05f;  // These pictures have a wide margin.
+  } else if (isChestToKeep) {
+    scale = 0.95f;  // These are drawn a little larger, and too far to the left.
+    shift.x = 6;
+  }
 
   auto sprite = ResourceManager::LoadSprite(GetIcon(*myInfo, myCount));
   for (size_t i = 0; i < myImage.size(); ++i) {
@@ -82,7 +85,8 @@ void CollectionItemUI::ShowIcon() {
   if (sprite && !myInfo->IconEffect.empty()) ShowIconEffect();
 }
 
-// The effect is as large as the sprite itself, and is scaled as the picture scales that.
+// The effect is made to fit the sprite in its own size. The picture shows the sprite larger or smaller than that, and
+// the effect is scaled by as much.
 void CollectionItemUI::ShowIconEffect() {
   auto& image = *myImage[0];
   Vector2 size = image.node->rect->Size();

@@ -61,10 +61,14 @@ class KitComposePanel : public Component {
 
  private:
   void OnFillItem(int index, Node& item);
-  void Insert(const Ref<PlayerCollectionData>& entry, bool isNew);  // into the list, where its quality belongs
+  void MakeMaterialCells();
+  // Puts a kit that isn't locked into the list, by its quality alone. It can so come to stand among the locked kits at
+  // the end, until the page is opened again.
+  void Insert(const Ref<PlayerCollectionData>& entry, bool isNew);
   void Item_OnClick(WeaponKitItem& cell);
-  void AddMaterial(int32_t index);    // moves the player's kit with this index from the list to the materials
-  WeaponKitItem* FreeMaterialCell();  // null when there are four already; an animation then tells the player
+  void AddMaterial(int32_t index);          // moves the player's kit with this index from the list to the materials
+  WeaponKitItem* FreeMaterialCell() const;  // null when there are four materials already
+  void TellThatMaterialsAreFull();
   void Item_OnUp(WeaponKitItem& cell);
   Routine ShowSnapshot(Weak<WeaponKitItem> cell);  // A long press on a kit shows what its weapon wears.
 
@@ -126,7 +130,8 @@ REGISTER_COMPONENT(KitComposePanel)
 REGISTER_COMPONENT(WeaponKitBookPanel)
 
 void KitComposeLuckyUI::Enabled() {
-  myShow = false;  // Refresh then lets the bar appear anew, if there is luck to show.
+  // While the page was hidden, the animator went back to its first state, which hides the bar.
+  myShow = false;
   Refresh();
 }
 
@@ -172,17 +177,9 @@ void KitComposePanel::Created() {
   myComposeBtn->OnClick.Add(this, &KitComposePanel::HandleComposeClick);
   myFastForwardBtn->OnClick.Add(this, &KitComposePanel::HandleFastforwardClick);
   myScrollGrid->OnFillItem.Add(this, &KitComposePanel::OnFillItem);
-  // A cell that leaves the list can no longer be held.
+  // A cell that scrolls out of sight can no longer be held by a finger.
   myScrollGrid->OnAfterCacheItem.Add(this, [this](int, Node& item) { Item_OnUp(*item.Get<WeaponKitItem>()); });
-  auto takeBack = [this](WeaponKitItem& cell) {
-    cell.node->SetActive(false);
-    Insert(cell.myData, /*isNew=*/false);
-  };
-  for (auto& slot : myMatSlots) {
-    auto cell = UIUtils::Instantiate(*myMatPrefab, *slot)->Get<WeaponKitItem>();
-    cell->OnClick.Add(this, takeBack);
-    myMatItems.push_back(cell);
-  }
+  MakeMaterialCells();
   myProductItem = UIUtils::Instantiate(*myProductPrefab, *myProductSlot)->Get<WeaponKitItem>();
   myProductItem->myBtn->SetEnabled(false);
   // A new record of the player has come, as after a lost link. It must not disturb the animation of a new kit.
@@ -192,6 +189,18 @@ void KitComposePanel::Created() {
       myLuckyUI->Refresh();
     }
   });
+}
+
+void KitComposePanel::MakeMaterialCells() {
+  auto backToList = [this](WeaponKitItem& cell) {
+    cell.node->SetActive(false);
+    Insert(cell.myData, /*isNew=*/false);
+  };
+  for (auto& slot : myMatSlots) {
+    auto cell = UIUtils::Instantiate(*myMatPrefab, *slot)->Get<WeaponKitItem>();
+    cell->OnClick.Add(this, backToList);
+    myMatItems.push_back(cell);
+  }
 }
 
 void KitComposePanel::Enabled() {
@@ -211,8 +220,8 @@ void KitComposePanel::Enabled() {
   Parts::Show(mySnapshotPanel, false);
 }
 
-// The player sees his new kit also when the page is hidden before that. No other window can be opened in the middle of
-// the closing of this one, so that waits for the next frame.
+// The page may be hidden while the new kit still comes together. The player sees the kit all the same, but only in the
+// next frame, as no window can be opened in the middle of the closing of this one.
 void KitComposePanel::Disabled() {
   auto lobby = LobbyUIRoot::Instance();
   if (!myHasUnseenKit || !lobby || !lobby->IsActive()) return;
@@ -241,17 +250,19 @@ void KitComposePanel::Insert(const Ref<PlayerCollectionData>& entry, bool isNew)
   if (auto* cell = myScrollGrid->GetVisibleItem(newRow)) cell->Get<WeaponKitItem>()->PlayFadeinAnim();
 }
 
-WeaponKitItem* KitComposePanel::FreeMaterialCell() {
+WeaponKitItem* KitComposePanel::FreeMaterialCell() const {
   for (auto& cell : myMatItems)
     if (!cell->node->IsActiveSelf()) return cell.get();
-  Parts::Play(myAnim, myFullAnim);  // tells the player that all four places are taken
   return nullptr;
 }
+
+void KitComposePanel::TellThatMaterialsAreFull() { Parts::Play(myAnim, myFullAnim); }
 
 void KitComposePanel::Item_OnClick(WeaponKitItem& cell) {
   bool wasLongPress = myCancelItemClick;
   myCancelItemClick = false;
-  if (wasLongPress || !FreeMaterialCell()) return;
+  if (wasLongPress) return;
+  if (!FreeMaterialCell()) return TellThatMaterialsAreFull();
   int32_t index = cell.myData->Index;
   if (!Me().IsCollectionLocked(index)) return AddMaterial(index);
 
@@ -266,12 +277,17 @@ void KitComposePanel::AddMaterial(int32_t index) {
   auto row = std::ranges::find(myKitInfoList, index, [](auto& row) { return row.Data->Index; });
   if (row == myKitInfoList.end()) return;
   row->IsLock = false;
-  // While a request is on its way, its materials stay as they are.
-  if (auto* cell = myAwaitsReply ? nullptr : FreeMaterialCell()) {
-    cell->node->SetActive(true);
-    cell->Init(row->Data, /*showComparison=*/false, /*locked=*/false);
-    cell->PlayFadeinAnim();
+
+  // The kit may have been unlocked only now. If the player has filled all places or pressed the button meanwhile, it
+  // stays in the list.
+  auto* freeCell = FreeMaterialCell();
+  if (!myAwaitsReply && freeCell) {
+    freeCell->node->SetActive(true);
+    freeCell->Init(row->Data, /*showComparison=*/false, /*locked=*/false);
+    freeCell->PlayFadeinAnim();
     myKitInfoList.erase(row);
+  } else if (!myAwaitsReply) {
+    TellThatMaterialsAreFull();
   }
   myScrollGrid->SetMyCount(myKitInfoList.Count());
 }
@@ -312,7 +328,7 @@ void KitComposePanel::HandleComposeClick() {
       return Prompts::Toast("KitComposePanel.mat_quality");
     mats.push_back(cell->myData->Index);
   }
-  Sort(mats);  // as the servers expect
+  Sort(mats);  // The servers expect the lowest index first.
   myAwaitsReply = true;
   myComposeBlocker->SetActive(true);
   OperPlayerKitCompose::DoOperation(mats, {this, &KitComposePanel::HandleReply});
@@ -352,7 +368,7 @@ Routine KitComposePanel::Merge() {
 
 void KitComposePanel::HandleFastforwardClick() {
   if (!myMerge.IsRunning()) return;
-  StopRoutines();  // also Merge
+  StopRoutines();  // Merge, and ShowSnapshot if the player has just begun to press a kit
   Parts::Play(myAnim, myComposeEndAnim);
   ComposeEnd();
 }
@@ -372,12 +388,12 @@ void KitComposePanel::RewardDialog_OnClose(PopupWindow& window) {
   Parts::Play(myAnim, myProductFadeoutAnim);
   Parts::Show(myComposeEffects, false);
 
-  // The new kit comes into the list, unless the player got money in its place.
   auto& product = myProductItem->myData;
-  // After a lost link the list has been filled anew, and has it already.
-  bool isListed =
-      product && std::ranges::any_of(myKitInfoList, [&](auto& row) { return row.Data->Index == product->Index; });
-  if (myRewards[0]->Agiotage == 0 && product && !isListed) Insert(product, /*isNew=*/true);
+  bool gotMoneyInstead = myRewards[0]->Agiotage != 0;
+  if (gotMoneyInstead || !product) return;
+  // If the link was lost meanwhile, the list has been filled anew, and has the new kit already.
+  bool isListed = std::ranges::any_of(myKitInfoList, [&](auto& row) { return row.Data->Index == product->Index; });
+  if (!isListed) Insert(product, /*isNew=*/true);
 }
 
 // ---- the book

@@ -32,7 +32,8 @@ void KitAndSkinPoints::Started() {
 }
 
 void KitAndSkinPoints::Refresh() {
-  constexpr int32_t kHighestShown = 99;  // A sign takes the place of a higher number.
+  // In place of a higher number the red point has dots, and the blue one its myMaxText.
+  constexpr int32_t kHighestShown = 99;
   bool isRed = myFitKitCount >= 1;
   int32_t blueCount = !isRed && KitBluePointManager::Instance() ? BlueCount() : 0;
   Parts::Show(myRedPoint, isRed);
@@ -41,7 +42,7 @@ void KitAndSkinPoints::Refresh() {
   Parts::SetText(myBlueCount, ToText(blueCount));
   if (myBlueCount) myBlueCount->SetEnabled(blueCount <= kHighestShown);
   Parts::Show(myMaxText, blueCount > kHighestShown);
-  Show(isRed);
+  Show(isRed);  // RedPoint tells the group of points above this one. Blue points don't count there.
 }
 
 bool AllWeaponKitAndSkinRedPoint::IsCounted(const CollectionInfo& info) const {

@@ -47,7 +47,7 @@ void CollectionModelPanel::Show(int32_t classID, Callback<void()> loaded, const 
     model->AttachIgnoreLight(Slot());
     MakeCurrent({classID, postfix, model->node});
     if (myKeptModels.Count() > myCacheCount + myUnloadBatchCount) TryUnloadModel(myCacheCount);
-    model->UpdateLight();
+    model->UpdateLight();  // The model's lights are taken off it, so that they don't turn with it.
     loaded();
   };
   UIModelManager::Instance()->InstantiateModelAsync(classID, {request, arrived}, postfix);
@@ -67,32 +67,37 @@ void CollectionModelPanel::Show() {
 void CollectionModelPanel::Hide() { Slot().SetActive(false); }
 
 void CollectionModelPanel::TryUnloadModel(int32_t cacheCount) {
-  // The last one is the model that is shown, so it always stays.
+  // The last one always stays. It is the model that is shown, unless the next one is still being loaded.
   while (myKeptModels.Count() > std::max(1, cacheCount)) {
     Unload(myKeptModels[0].classId, myKeptModels[0].model.get());
     myKeptModels.RemoveAt(0);
   }
-  LuaHotFixer::Instance().GC();
+  LuaHotFixer::Instance().GC();  // Scripts let go of unloaded models, too.
 }
 
 // ---- several models side by side
 
+void CollectionModels::PrepareSlots() {
+  if (mySlots.empty()) {  // The template names none, so each viewer uses its own.
+    for (auto& viewer : myModelViewers) mySlots.push_back(&viewer->node->Get<ModelView>()->Slot());
+  }
+  for (auto& slot : mySlots) mySlotDefRotations.push_back(slot->LocalRotation());
+  myIdList.resize(mySlots.size());
+  myRequests.resize(mySlots.size());
+}
+
 void CollectionModels::Show(int32_t classID, int32_t slotIndex, Callback<void()> loaded) {
   bool isFirstCall = myIdList.empty();
-  if (isFirstCall) {
-    // Where the template names no slots, each viewer has its own.
-    for (auto& viewer : myModelViewers)
-      if (mySlots.size() < myModelViewers.size()) mySlots.push_back(&viewer->node->Get<ModelView>()->Slot());
-    for (auto& slot : mySlots) mySlotDefRotations.push_back(slot->LocalRotation());
-    myIdList.resize(mySlots.size());
-    myRequests.resize(mySlots.size());
-  }
+  if (isFirstCall) PrepareSlots();
   if (!mySlots.HasIndex(slotIndex)) return LogUtils::Error("SlotIndex out of range :{}", slotIndex);
+
+  // The slot is emptied, and the player's turning of it undone.
   mySlots[slotIndex]->SetLocalRotation(mySlotDefRotations[slotIndex]);
   if (auto shownBefore = myModelDict.Get(myIdList[slotIndex])) shownBefore->node->SetActive(false);
   myIdList[slotIndex] = 0;
   ++myRequests[slotIndex];  // A model that was asked for before is ignored when it comes.
   if (classID < 1) return loaded();
+
   if (auto kept = myModelDict.Get(classID)) {
     Place(*kept, classID, slotIndex);
     return loaded();
@@ -127,5 +132,5 @@ void CollectionModels::TryUnloadModel() {
       myModelDict.erase(classId);
     }
   }
-  LuaHotFixer::Instance().GC();
+  LuaHotFixer::Instance().GC();  // Scripts let go of unloaded models, too.
 }

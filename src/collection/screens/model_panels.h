@@ -59,6 +59,7 @@ class CollectionModels : public Component {
   COMPONENT(CollectionModels, Component, myModelViewers, myUnloadBatchCount, Optional, mySlots)
 
  private:
+  void PrepareSlots();
   void Place(UIModel& model, int32_t classID, int32_t slotIndex);
   void TryUnloadModel();
 

@@ -42,7 +42,7 @@ REGISTER_COMPONENT(NewHeroSkill)
 REGISTER_COMPONENT(NewHeroUI)
 
 void NewHeroSkill::Init(int32_t skillId) {
-  constexpr int32_t kNoValuation = -1;
+  constexpr int32_t kNoValuation = -1;  // The text else ends with a letter that tells how good the skill is.
   Parts::SetSprite(myIcon, GameEntityManager::GetEntityInfo(skillId)->Icon);
   mySkillName->Init(skillId);
   mySkillDesc->Init(skillId, kNoValuation);

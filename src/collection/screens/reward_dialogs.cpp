@@ -32,19 +32,21 @@ List<Ref<ChestRewardData>> KnownRewards(const List<Ref<ChestRewardData>>& reward
   return known;
 }
 
-// How long the player has the item, or how much longer than before; absent when he has it for good.
+// For a new item: how long the player has it. For one that he had already: how much longer he has it now. Absent when
+// there is no limit to tell of.
 static Text UsagePeriod(const ChestRewardData& data) {
   constexpr int32_t kNowForGood = -1;
   int32_t days = data.ExprieDayDelta;
   if (days == 0) return {};
   bool hadItBefore = data.OnlyParamChange;
-  if (!hadItBefore) return days > 0 ? LanguageManager::GetText("使用期限：{0}天", days) : Text();
-  if (days == kNowForGood) return LanguageManager::GetText("使用期限：变更为无限时间");
-  return LanguageManager::GetText("使用期限：增加{0}天", days);
+  if (hadItBefore && days == kNowForGood) return LanguageManager::GetText("使用期限：变更为无限时间");
+  if (hadItBefore) return LanguageManager::GetText("使用期限：增加{0}天", days);
+  if (days < 0) return {};
+  return LanguageManager::GetText("使用期限：{0}天", days);
 }
 
 void CollectionRewardItemUI::Init(const ChestRewardData& data) {
-  constexpr bool kShowRedPoint = true;
+  constexpr bool kShowRedPoint = true;  // On a kit it is an arrow: better or worse than what its weapon wears.
   auto& info = ItemParts::InfoOf(data.Id);
   if (myCollectionUI)
     myCollectionUI->Init(info, data.Amount, kShowRedPoint);
@@ -97,7 +99,7 @@ void CollectionRewardDialog::OfferToOpen(const ChestRewardData& reward) {
   auto type = ItemParts::InfoOf(reward.Id).CollectionType;
   bool isChoice = type == CollectionType::SelectableItem;
   bool isNewKit = type == CollectionType::WeaponKit && reward.Agiotage == 0;
-  Parts::Show(myCannotOpenObj, !isChoice);  // It is odd, but meant so, that this stays beside the button for a kit.
+  Parts::Show(myCannotOpenObj, !isChoice);  // A kit can't be opened. For it, the button leads to its weapon.
   Parts::Show(myOpenBtn, isChoice || isNewKit);
   myOpenBtn->OnClick.Add(this, [this, isChoice, index = reward.Index, id = reward.Id] {
     Prompts::CloseWindowOf(*this);

@@ -11,15 +11,14 @@ static bool IsPose(const CollectionInfo& info) {
   return List{WinAction, LoseAction, MVPAction}.contains(info.CollectionType);
 }
 
-// False when the item isn't shown as a model here, so that the caller shows its picture.
 bool RewardModel::Init(const CollectionInfo& info) {
   myActionTrigger.End(/*immediate=*/true);
   myInfo = &info;
-  // Poses have no model of their own. A plain figure strikes them.
-  bool isActed = IsPose(info) || info.CollectionType == CollectionType::ExtraAnimation;
+  // Poses and emotes have no model of their own. A plain figure acts them out.
+  bool needsFigure = IsPose(info) || info.CollectionType == CollectionType::ExtraAnimation;
   auto& view = *node->Get<ModelView>();
   view.Clear();
-  bool shown = myTypes.contains(info.CollectionType) && view.Show(isActed ? Const::BLACK_MAN_ID : info.Id);
+  bool shown = myTypes.contains(info.CollectionType) && view.Show(needsFigure ? Const::BLACK_MAN_ID : info.Id);
   // The model's own lights would replace those of the scene.
   if (shown) view.Model()->SetForceUseGlobalLight(true);
   node->SetActive(shown);

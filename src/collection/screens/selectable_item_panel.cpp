@@ -48,10 +48,10 @@ void SelectableItemPanel::Init(int32_t index, Callback<void()> callback) {
     }
   }
 
-  // AddOption has set myCanSelect if there is an option that the player can still use.
-  // A player who has everything already gets money in its place.
+  // AddOption has set myCanSelect, unless the player has everything already. He then gets money in its place.
   myCannotSelectObj->SetActive(!myCanSelect);
   if (myCanSelect) return;
+
   Text kind = types.size() == 1 ? LanguageManager::GetEnumName(*types.begin()) : LanguageManager::GetText("道具");
   // Texts can name the currency as the tables do, by {2}, or as a sentence does, by {3}.
   myPlayerItemText->text = LanguageManager::GetText(myStr, kind, item->AgiotageAmount, item->AgiotageType,
@@ -68,7 +68,7 @@ void SelectableItemPanel::AddOption(const CollectionInfo& info, int32_t count) {
   auto& cell = *UIUtils::Instantiate(shape, option)->Get<CollectionRewardItemUI>();
   cell.Init(*ItemParts::SingleReward(info.Id, count)[0]);
 
-  // A click chooses the option. On most pictures it also explains the item.
+  // A click on a hero only chooses him: it goes through to the toggle below. On all others it also explains the item.
   if (info.CollectionType == CollectionType::Character) return cell.LetClicksThrough();
   if (auto toggle = option.Get<Toggle>())
     cell.node->GetBelow<Button>()->OnClick.Add(toggle.get(), [toggle] { toggle->SetOn(true); });

@@ -55,7 +55,7 @@ void WeaponItem::Init(int32_t classId) {
   Parts::SetSprite(myIcon, WeaponIconOf(classId));
   Parts::SetSprite(myIconShadow, WeaponIconOf(classId));
   RefreshWeaponKitList();
-  Text key = Format("{0}_name", classId);
+  Text key = Format("{0}_name", classId);  // A weapon can have a name for its card only.
   myName->text = LanguageManager::GetText(LanguageManager::HasText(key) ? key : WeaponOf(classId).Name);
   if (myRedPoint) myRedPoint->Init(classId);
   myInit = true;
@@ -97,7 +97,8 @@ void WeaponListPanel::Started() {
     myScrollGrid->MyScrollRect()->SetNormalizedPosition(/*axis=*/1, /*position=*/1);  // to the begin
   }
   // A template can also name a plain slot, which holds all cards at once and doesn't scroll.
-  for (int i = 0; mySlot && i < myWeaponIdList.Count(); ++i)
+  if (!mySlot) return;
+  for (int i = 0; i < myWeaponIdList.Count(); ++i)
     OnFillItem(i, *UIUtils::Instantiate(*myWeaponManualItemPrefab, *mySlot));
 }
 
@@ -142,8 +143,6 @@ void WeaponKitItem::Init(const Ref<PlayerCollectionData>& data, bool showCompari
   InitByInfo(data ? WeaponKitManager::GetInfo(data->Id) : nullptr, showComparison, locked, asUnknown);
 }
 
-// `showComparison`: an arrow tells whether the kit is better than what its weapon wears. `asUnknown` hides what it is,
-// as the player has never had one. Without `info` the card is empty.
 void WeaponKitItem::InitByInfo(Ptr<const WeaponKitInfo> info, bool showComparison, bool locked, bool asUnknown) {
   myInfo = info;
   Text name = "";
@@ -153,7 +152,7 @@ void WeaponKitItem::InitByInfo(Ptr<const WeaponKitInfo> info, bool showCompariso
   myQuality->Init(static_cast<int32_t>(info ? info->Quality() : CollectionQuality::None));
   Parts::Show(myKitIcon, info && !asUnknown);
   Parts::Show(myUniqueObj, info && info->Unique);
-  if (!info) return;
+  if (!info) return;  // Only new cards are ever empty, and the template hides their marks.
 
   if (!asUnknown) Parts::SetSprite(myKitIcon, info->CollectionInfo->Icon);
   for (auto& mask : {myHideMask, myHideMask2, myHideIcon}) Parts::Show(mask, asUnknown);
@@ -197,7 +196,8 @@ void WeaponSkinItem::Init(int32_t skinId) {
   Parts::SetSprite(myIcon, skin ? skin->Icon : WeaponIconOf(skinId));
   myName->text = LanguageManager::GetText(skin ? skin->Name : WeaponOf(skinId).Name);
   myNewObj->SetActive(skin && ItemState::IsNew(Me(), skinId, skin->CollectionType));
-  myQuality->Init(static_cast<int32_t>(skin ? skin->Quality : CollectionQuality::Blue));
+  constexpr auto kQualityOfPlainLook = CollectionQuality::Blue;
+  myQuality->Init(static_cast<int32_t>(skin ? skin->Quality : kQualityOfPlainLook));
   myBtn->OnClick.Add(this, [this, skinId] {
     NewMarks().RemoveNewCollectionsById(skinId);
     OnItemClick(skinId);

@@ -143,6 +143,7 @@ Routine WeaponDetailPanel::DoInitWeapon(int32_t classId) {
   for (int32_t slot = 0; slot < Formula::MAX_KIT_SLOT; ++slot) {
     if (Me().GetWearedKitByWeapon(classId, slot) < 1) continue;
     co_await NextFrame();
+    // By now the slot may hold another kit, or none.
     if (auto* cell = SetKitBySlot(Me().GetWearedKitByWeapon(classId, slot), slot)) cell->PlayFadeinAnim();
   }
 }
@@ -238,7 +239,8 @@ WeaponKitItem* WeaponDetailPanel::SetKitBySlot(int32_t index, int32_t slot) {
   myWearedKitItems[slot] = &cell;
   cell.OnClick.Add(this, [this, slot](WeaponKitItem&) { Select(kNone, slot); });
   cell.OnDoubleClick.Add(this, [this](WeaponKitItem&) { HandleTakeOffClicked(); });
-  // The card fades in over the picture of the empty slot, which then goes away.
+  // The card fades in over the picture of the empty slot, which then goes away. On a hidden page no routine runs, and
+  // the picture stays, but the card covers it.
   if (IsActive()) Run(myHideBgCoroDict[slot], HideBg(slot, cell.myFadeinTime));
   return &cell;
 }
@@ -293,10 +295,10 @@ void WeaponDetailPanel::UpdateBtnActive() {
 // Puts the chosen kit into the first free slot of the weapon.
 void WeaponDetailPanel::HandleWearClicked() {
   int32_t index = SelectedFreeIndex();
+  if (index < 1) return;
   int32_t weapon = myClassId;
   int32_t slot = 0;
-  if (index < 1) return;
-  while (Me().GetWearedKitByWeapon(weapon, slot) > 0) ++slot;
+  while (Me().GetWearedKitByWeapon(weapon, slot) > 0) ++slot;  // Behind the last slot this gives 0, too.
   if (slot >= Formula::MAX_KIT_SLOT) return Prompts::Toast("WeaponDetailPanel.full");
   auto answered = [=, this](int32_t errCode) {
     if (!Prompts::ToastError(errCode)) DoWear(weapon, slot, index);
@@ -337,6 +339,7 @@ void WeaponDetailPanel::DoTakeOff(int32_t weapon, int32_t slot, int32_t index) {
   if (belongsInList && RowOfEntry(index) < 0) InsertFreeWeaponKit(index);
 }
 
+// This needs no myRequest: if the player taps twice, the second request changes nothing.
 void WeaponDetailPanel::SetLock(bool locked) {
   int32_t index = std::max(SelectedFreeIndex(), SelectedWornIndex());  // One of the two is 0, or both.
   if (index < 1 || Me().IsCollectionLocked(index) == locked) return;

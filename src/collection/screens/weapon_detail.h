@@ -93,5 +93,6 @@ class WeaponDetailPanel : public Component {
   Map<int32_t, RoutineSlot> myHideBgCoroDict;
   RoutineSlot myWeaponRoutine, myRefresh;
   SingleRequest myRequest;
-  bool myInit = false;  // The window is being filled, so that the cards fade in.
+  // The window is being filled, and its cards fade in; or it is hidden, and must be filled anew when it is back.
+  bool myInit = false;
 };

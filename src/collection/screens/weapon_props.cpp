@@ -161,27 +161,27 @@ void WeaponPropList::ShowPropStr(bool playAnim) {
     myPropStrText->Show(line, playAnim);
 }
 
+void WeaponPropList::ShowPropStrOf(const WeaponKitInfo& chosenKit, bool isWorn) {
+  if (chosenKit.ViewPropStr.empty()) return;
+  Text line = LanguageManager::GetText(chosenKit.ViewPropStr);
+  bool wouldAddNothing = !isWorn && line == WeaponKitManager::CalcViewPropStr(WornKits());
+  if (!wouldAddNothing) myPropStrText->ShowAdd(line, /*add=*/true);
+}
+
 void WeaponPropList::UpdatePropChange(int32_t wornKit, int32_t freeKit) {
   myPropStrText->HideAdd();
-  auto kit = WeaponKitManager::KitAt(Me(), freeKit > 0 ? freeKit : wornKit);
+  bool isPreview = freeKit > 0;  // of what the weapon would be with a free kit
+  auto kit = WeaponKitManager::KitAt(Me(), isPreview ? freeKit : wornKit);
   if (!kit || kit->FitWeapon != myClassId) return HideParts(/*diffDict=*/{});
-  bool isPreview = freeKit > 0;
-  if (!kit->ViewPropStr.empty()) {
-    Text line = LanguageManager::GetText(kit->ViewPropStr);
-    // The sentence of a free kit is left out if the weapon has it already.
-    bool isNewLine = !isPreview || line != WeaponKitManager::CalcViewPropStr(WornKits());
-    if (isNewLine) myPropStrText->ShowAdd(line, /*add=*/true);
-  }
+  ShowPropStrOf(*kit, /*isWorn=*/!isPreview);
 
-  // The weapon without the chosen kit, and with it. A free kit would take the place of a worn one that is chosen, too.
+  // The kits of the weapon without the chosen one, and with it.
   auto without = WornKits();
   auto with = WornKits();
-  if (isPreview) {
-    if (wornKit > 0) with.Remove(wornKit);
+  if (isPreview)
     with.push_back(freeKit);
-  } else {
+  else
     without.Remove(wornKit);
-  }
   auto diff = CalcPropDiff(WeaponKitManager::CalcWeaponFinalProps(myClassId, without),
                            WeaponKitManager::CalcWeaponFinalProps(myClassId, with));
 
@@ -201,7 +201,7 @@ void WeaponPropList::UpdatePropChange(int32_t wornKit, int32_t freeKit) {
   SortPropItem();
 }
 
-// Only the values that differ, each as the later one minus the earlier one. One side may lack a value.
+// A value that one side lacks counts as 0 there.
 ViewPropMap WeaponPropList::CalcPropDiff(const ViewPropMap& preDict, const ViewPropMap& postDict) {
   ViewPropMap diff = Empty;
   for (auto* values : {&postDict, &preDict}) {

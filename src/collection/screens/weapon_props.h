@@ -7,6 +7,7 @@
 
 class Animator;
 class Label;
+struct WeaponKitInfo;
 
 // One value.
 class WeaponPropItem : public Component {
@@ -63,7 +64,8 @@ class WeaponPropList : public Component {
  public:
   void InitProps(int32_t classId);  // a weapon
   void UpdateProps();               // The weapon wears other kits than before.
-  // Another kit is chosen: one that the weapon wears, or a free one. Each is an index in the player's record, or 0.
+  // Another kit is chosen: one that the weapon wears, or a free one. Each is an index in the player's record; at least
+  // one of them is 0.
   void UpdatePropChange(int32_t wornKit, int32_t freeKit);
   // Only the values that differ, each as the later one minus the earlier one.
   static ViewPropMap CalcPropDiff(const ViewPropMap& preDict, const ViewPropMap& postDict);
@@ -74,6 +76,7 @@ class WeaponPropList : public Component {
   void Remove(ViewPropType type);
   void HideParts(const ViewPropMap& diffDict);  // on all rows that aren't in here
   void ShowPropStr(bool playAnim);
+  void ShowPropStrOf(const WeaponKitInfo& chosenKit, bool isWorn);
   void SortPropItem();
   const List<int32_t>& WornKits() const;
 

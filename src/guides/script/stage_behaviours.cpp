@@ -61,7 +61,8 @@ static void AllowKeys(const List<KeyCode>& keys, bool allowed) {
   }
 }
 
-// Shows or hides things, and frees or locks the keys that belong to them.
+// Shows or hides things, and frees or locks the keys that belong to them. One that is missing doesn't keep the others
+// from following.
 class ActiveObjBehaviour : public GuideBehaviourBase {
  public:
   COMPONENT(ActiveObjBehaviour, GuideBehaviourBase, myPaths, myInterruptKeys, myActive, Optional, myObjects)
@@ -97,7 +98,8 @@ class ActiveUIBehaviour : public GuideBehaviourBase {
     AllowKeys(myInterruptKeys, myActive);
   }
   void SetControlActive(Node& control) const {
-    // This gives or takes the grey material of all screens. The script may have one of its own for it.
+    // A locked control gets the grey materials of all screens here, and a free one loses them. Where one was given, the
+    // script's own takes its place, if it has any.
     GlobalUIManager::Instance()->SetUIGray(control, !myActive);
     for (auto* graphic : control.GetAll<Graphic>(/*includeInactive=*/true)) {
       auto& own =
@@ -132,7 +134,7 @@ class FocusUIBehaviour : public GuideBehaviourBase {
 };
 REGISTER_COMPONENT(FocusUIBehaviour)
 
-// A hint that is there already gets the new text.
+// Hangs a bubble with a hint onto a button.
 class AttachBtnMessageBehaviour : public GuideBehaviourBase {
  public:
   COMPONENT(AttachBtnMessageBehaviour, GuideBehaviourBase, myPath, myPrefab, myMsg, myDisappearTime)
@@ -148,10 +150,11 @@ class AttachBtnMessageBehaviour : public GuideBehaviourBase {
   }
   Text myPath, myMsg;
   Weak<Node> myPrefab;
-  float myDisappearTime = 0;
+  float myDisappearTime = 0;  // seconds; with 0 the hint stays until a DestroyBtnMessageBehaviour removes it
 };
 REGISTER_COMPONENT(AttachBtnMessageBehaviour)
 
+// Removes the hint at the path, unless its time has run out before.
 class DestroyBtnMessageBehaviour : public GuideBehaviourBase {
  public:
   COMPONENT(DestroyBtnMessageBehaviour, GuideBehaviourBase, myPath)
@@ -195,6 +198,7 @@ class CreateObjBehaviour : public GuideBehaviourBase {
     }
     Attach();
   }
+  // If the source is missing, no effect begins, and a copy stands in the scene by itself.
   void Attach() {
     if (myIsTrigger) {
       myRun = TriggerManager::ExecuteTrigger(myPrefab, mySourceObj);
@@ -212,7 +216,8 @@ class CreateObjBehaviour : public GuideBehaviourBase {
 };
 REGISTER_COMPONENT(CreateObjBehaviour)
 
-// Removes what lies at the path: once, or with `myWaitSource` whatever shows up there while `myLoop` is set.
+// Removes what lies at the path. With `myWaitSource` it watches the path instead, and removes whatever shows up there
+// for as long as `myLoop` is set.
 class DestroyObjBehaviour : public GuideBehaviourBase {
  public:
   COMPONENT(DestroyObjBehaviour, GuideBehaviourBase, mySourcePath, myIsTrigger, myWaitSource, myLoop)
@@ -228,11 +233,13 @@ class DestroyObjBehaviour : public GuideBehaviourBase {
     while (myLoop) {
       auto source = ObjectAt(mySourcePath);
       co_await NextFrame();
-      if (!source || source == myPreSource) continue;  // `myPreSource` has been removed already.
+      // The thing may have gone by itself in this frame. `myPreSource` was removed before.
+      if (!source || source == myPreSource) continue;
       myPreSource = source;
       Remove(source, /*immediate=*/true);
     }
   }
+  // `immediate`: an effect doesn't fade out.
   void Remove(const Weak<Node>& object, bool immediate) const {
     if (!object) return;
     if (myIsTrigger)
@@ -270,13 +277,12 @@ class SpeekBehaviour : public GuideBehaviourBase {
  private:
   void DoBehaviourImpl() override {
     if (auto events = LocalEventManager::Instance())
-      events->OnSpeekEmoji({&*ObjectAt(myPath),
-                            myEmoji,
-                            LanguageManager::TextOrItself(myMsg),
-                            myOffset,
-                            /*skipTime=*/-1,  // The player can't close it.
-                            myDisappearTime,
-                            {}});
+      events->OnSpeekEmoji({.go = &*ObjectAt(myPath),
+                            .emoji = myEmoji,
+                            .msg = LanguageManager::TextOrItself(myMsg),
+                            .offset = myOffset,
+                            .skipTime = -1,  // The player can't close it.
+                            .disappearTime = myDisappearTime});
   }
   Text myPath, myMsg;
   Ref<Sprite> myEmoji;
@@ -285,7 +291,8 @@ class SpeekBehaviour : public GuideBehaviourBase {
 };
 REGISTER_COMPONENT(SpeekBehaviour)
 
-// The monsters of a class are marked in turn, while the first of them chatters.
+// The monsters of a class are marked one after the other, while the first of them says its lines. A blow breaks off the
+// line that a monster is saying; the next one follows all the same.
 class MonsterBubbleBehaviour : public GuideBehaviourBase {
  public:
   COMPONENT(MonsterBubbleBehaviour, GuideBehaviourBase, myMonsterClassId, myContent, myAttackTriggerPrefab)
@@ -299,7 +306,7 @@ class MonsterBubbleBehaviour : public GuideBehaviourBase {
   Routine Mark() {
     for (int i = 0; i < myList.Count(); ++i) {
       if (auto monster = myList[i]; monster && monster->myCharacterEntity()) {
-        monster->myCharacterEntity()->OnHpUpdated.Add(this, &MonsterBubbleBehaviour::FallSilent);
+        monster->myCharacterEntity()->OnHpUpdated.Add(this, &MonsterBubbleBehaviour::BreakOffLine);
         TriggerManager::ExecuteTrigger(myAttackTriggerPrefab, monster->node);
       }
       co_await Seconds(5);
@@ -312,7 +319,7 @@ class MonsterBubbleBehaviour : public GuideBehaviourBase {
       co_await Seconds(2.5);  // The next line comes half a second after this one has gone.
     }
   }
-  void FallSilent(CharacterEntity& monster, int32_t change) {
+  void BreakOffLine(CharacterEntity& monster, int32_t change) {
     if (change >= 0) return;  // It wasn't hurt.
     monster.OnHpUpdated.RemoveAll(this);
     if (auto* object = dynamic_cast<MyCharacter*>(monster.GameObject.get()))
@@ -363,13 +370,14 @@ class PauseAnimatorBehaviour : public GuideBehaviourBase {
     if (myAnimSpeed < 1 && !myAnimParam.empty()) Run(Hold());
   }
   Routine Hold() {
-    constexpr float kFade = 0.15f;  // seconds
+    constexpr float kFadeShare = 0.15f;      // of the present state's length
+    constexpr float kSecondsToHold = 0.15f;  // from the fade's beginning
     while (myAnimator && myAnimator->GetParameter(myAnimParam) != 0) co_await NextFrame();
     if (!myAnimator) co_return;
-    myAnimator->CrossFadeNormalized(myAnim, kFade);
+    myAnimator->CrossFadeNormalized(myAnim, kFadeShare);
     myAnimator->SetParameter(myAnimParam, 1);
-    co_await Seconds(kFade);
-    if (myAnimator) myAnimator->speed = myAnimSpeed;
+    co_await Seconds(kSecondsToHold);
+    if (myAnimator) myAnimator->speed = myAnimSpeed;  // An effect may have changed it meanwhile.
   }
   Text mySourcePath, myAnim, myAnimParam;
   float myAnimSpeed = 0;

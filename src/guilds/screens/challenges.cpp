@@ -82,26 +82,26 @@ class SoloChallengWaitPanel : public Component {
   COMPONENT(SoloChallengWaitPanel, Component)
 
  private:
-  void Refused();
+  void CloseAsRefused();
 };
 
 void SoloChallengWaitPanel::OnOpen() {
   // No answer is a refusal. A second more, as the answer may still be on its way.
-  After(kSecondsToAnswer + 1, [this] { Refused(); });
+  After(kSecondsToAnswer + 1, [this] { CloseAsRefused(); });
   // The server has made a team for the duel, and has now ended it. `key` is the text that tells why. With `immediate`
   // there will be no duel. Otherwise the team ends because its match begins, which soon covers this window.
   TeamManager::Instance()->OnDismissed.Add(this, [this](const Text& key, bool immediate) {
     if (!IsActive()) return;
     if (!key.empty()) Prompts::Tell(key);
-    StopRoutines();
+    StopRoutines();  // The wait for an answer is over.
     if (immediate)
-      Refused();
+      CloseAsRefused();
     else
       After(3, Prompts::WindowCloser(*this));  // time to read why
   });
 }
 
-void SoloChallengWaitPanel::Refused() {
+void SoloChallengWaitPanel::CloseAsRefused() {
   Prompts::CloseWindowOf(*this);
   WindowManager::Instance()->Close(W::SOLO_CHALLENGE_PANEL);
   Prompts::Tell("对方拒绝了你的挑战");
@@ -121,7 +121,8 @@ void ChallengeAcceptPanel::Created() {
 }
 
 void ChallengeAcceptPanel::ShowChallenge(int32_t challengerId, const Text& what, bool isLive) {
-  if (challengerId != myPlayerId) AnswerOnce(false);  // refuses the challenge that was shown until now
+  // Refuses the challenge that was shown until now. One of the same player is over: he can have only one open.
+  if (challengerId != myPlayerId) AnswerOnce(false);
   myPlayerId = challengerId;
   myResponse = false;  // The new challenge has no answer yet.
   myTime = TimeManager::GetTime();
@@ -198,7 +199,8 @@ void GuildChallengAcceptPanel::Answer(int32_t challengerId, bool accept) {
 
 // ---- pushes
 
-// A minor whose play time is over isn't challenged, also not while he verifies his age above that dialog.
+// A minor whose play time is over isn't challenged, also not while he verifies his age above that dialog. The challenge
+// gets no answer, and ends when its time is over.
 static bool IsChildWarned() {
   auto windows = WindowManager::Instance();
   return windows && windows->FindOpen(W::CHILD_PROTECT_DIALOG);
@@ -220,8 +222,8 @@ static void MsgPlayerGuildChallenge(Player&, const PlayerGuildChallengeMsg& msg)
 }
 PLAYER_PUSH(PLAYER_BE_GUILD_CHALLENGED, MsgPlayerGuildChallenge)
 
-// The challenge is over, so the player no longer waits. `why` is the key of what he reads, and `window` closes. Without
-// `why` he reads nothing, and no window closes.
+// The challenge is over, so the player no longer waits. `why` is the key of what he reads, if there is anything to
+// tell. `window` is the one that asked the challenged player; the challenger has none to close.
 static void EndChallenge(PlayerStatus status, std::string_view why = {}, std::string_view window = {}) {
   MeManager::Instance()->CancelPlayerStatus(status);
   if (!WindowManager::Instance() || why.empty()) return;

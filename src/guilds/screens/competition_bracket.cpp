@@ -50,17 +50,20 @@ class CompetitionGroupItem : public Component {
 void CompetitionGroupItem::Init(const CompGroupInfo& groupInfo, const CompNodeInfo& nodeInfo,
                                 const Ref<CompTeamInfo>& teamInfo, bool showDetail) {
   myHasTeam = bool(teamInfo);
+  // A slot's Status tells of the game that its team plays next, and `parent` is the slot for the winner of that game.
+  // `Dead` is a team that has given up before it.
   auto parent = GetTreeNode(groupInfo.NodeLists, int64_t{nodeInfo.Level} - 1, nodeInfo.ParentIndex);
-  // A team that has won stands in the next slot (`parent`), too. `Dead` is one that has given up before its next game.
   bool played = myHasTeam && !nodeInfo.Dead && nodeInfo.Status == CompGameStatus::End;
   bool won = played && (nodeInfo.IsRootNode() || (parent && parent->teamId == nodeInfo.teamId));
-  auto plays = [&](int32_t index) {
-    auto child = GetTreeNode(groupInfo.NodeLists, int64_t{nodeInfo.Level} + 1, index);
+
+  // The mark that the game is being played which decides what team comes here.
+  auto plays = [&](int32_t childIndex) {
+    auto child = GetTreeNode(groupInfo.NodeLists, int64_t{nodeInfo.Level} + 1, childIndex);
     return child && child->Status == CompGameStatus::Game;
   };
-  // The game that decides which team comes here is being played.
   myWaitObj->SetActive(!myHasTeam && nodeInfo.Status == CompGameStatus::Wait &&
                        std::ranges::any_of(nodeInfo.Children, plays));
+
   myLoseObj->SetActive(myHasTeam && (nodeInfo.Dead || (played && !won)));
   myOutlineImgae->color = won ? myWinColor : myNormalColor;
   myScore->text = played ? ToText(nodeInfo.Score) : "";
@@ -168,13 +171,18 @@ void CompetitionGroupPanel::Query(bool first) {
   myUpdateTime = 0;
   myPolls = false;
   auto answered = [this, first](const Ref<CompetitionGroupResponse>& rep, int32_t errCode) {
-    if (errCode != 0 && first) return MessageDialog::Popup(errCode, Prompts::WindowCloser(*this));
-    // The reconnection tells the player that the link is lost. The next question makes up for this one.
-    myPolls = errCode == 0 || ErrUtils::IsOffline(errCode);
-    if (!myPolls) return ShowAndLeave(errCode);
-    if (errCode != 0) return;
-    Refresh(rep);
-    if (first) myScrollRect->SetCurrentZoom(myScrollRect->_minZoom);  // shows the whole tree
+    if (errCode == 0) {
+      myPolls = true;
+      Refresh(rep);
+      if (first) myScrollRect->SetCurrentZoom(myScrollRect->_minZoom);  // shows the whole tree
+    } else if (first) {
+      MessageDialog::Popup(errCode, Prompts::WindowCloser(*this));
+    } else if (ErrUtils::IsOffline(errCode)) {
+      // The reconnection tells the player that the link is lost. The next question makes up for this one.
+      myPolls = true;
+    } else {
+      ShowAndLeave(errCode);
+    }
   };
   // An answer about the group that was shown before is dropped.
   OperPlayerCompetitionQuery::QueryCompetitionSubGroup(myCompId, mySubCompId, myLevel, myIndex,
@@ -201,6 +209,7 @@ static bool IsInGame(const CompGroupInfo& group, int32_t teamId) {
 
 void CompetitionGroupPanel::ShowOwnTeam() {
   bool plays = Competition().PlayerStatus == PlayerCompetitionStatus::Started;
+  // No two teams have the same id, also not in different tournaments.
   auto own = plays ? myReply->TeamDict.Get(Competition().CompetitionTeamId) : nullptr;
   Parts::Show(myTeamUI, bool(own));
   if (own) myTeamUI->Init(*own, IsInGame(*myReply->Group, own->TeamId));
@@ -232,7 +241,7 @@ void CompetitionGroupPanel::DrawMatchMap() {
     for (auto& slot : level) leaves += slot && slot->Children.empty() ? 1.f : 0.f;
   myScrollRect->Content()->rect->SetSize(Vector2{static_cast<float>(levels.size()), leaves} * myNodeSize +
                                          myPadding * 2);
-  float leafY = (leaves - 1) * myNodeSize.y / 2;
+  float leafY = (leaves - 1) * myNodeSize.y / 2;  // the uppermost line; the middle of the tree is at 0
   Set<int64_t> drawn;
   constexpr size_t kDeepest = 16;  // No tournament has more rounds. The server's tree isn't trusted further.
   if (levels.empty() || levels.size() > kDeepest) return;
@@ -251,7 +260,8 @@ Vector2 CompetitionGroupPanel::DrawNode(const CompNodeInfo& slot, int32_t level,
   List<Child> children;
   for (int32_t index : slot.Children) {
     auto child = GetTreeNode(group.NodeLists, level + 1, index);
-    if (!child || !drawn.Add(int64_t{level} << 32 | index)) continue;
+    int64_t levelAndIndex = int64_t{level} << 32 | index;
+    if (!child || !drawn.Add(levelAndIndex)) continue;
     children.push_back({DrawNode(*child, level + 1, leafY, drawn), child});
   }
 
@@ -261,25 +271,30 @@ Vector2 CompetitionGroupPanel::DrawNode(const CompNodeInfo& slot, int32_t level,
     leafY -= myNodeSize.y;
   else
     nodePosition.y = (children.front().position.y + children.back().position.y) / 2;
-  // At exactly the normal size, a box that is drawn anew shows only its team's name. A pinch (see Created) shows the
-  // members then, too. This difference is meant so.
+  // Only an enlarged tree shows the members at once. At exactly the normal size it begins with the names of the teams,
+  // and a pinch that ends there adds the members (see Created).
   auto& box = *myGroupItemPool.GetItem();
   box.node->rect->SetPosition(nodePosition);
   box.Init(group, slot, slot.teamId >= 1 ? myReply->TeamDict.Get(slot.teamId) : nullptr,
            myScrollRect->CurrentZoom() > 1);
   for (auto& [from, child] : children) DrawLine(from, nodePosition, child->teamId > 0 && child->teamId == slot.teamId);
-  if (children.empty() || slot.ChildGameId <= 0) return nodePosition;
-
-  auto status = children.back().slot->Status;
-  bool recorded = status == CompGameStatus::End && myReply->GameVideos.contains(slot.ChildGameId);
-  if (recorded || (status == CompGameStatus::Game && slot.ChildGameStarted)) {
-    auto& button = *myVideoBtnPool.GetItem();
-    button.isVideo = recorded;
-    button.gameId = slot.ChildGameId;
-    button.rowId = myReply->GameVideos.Get(slot.ChildGameId);
-    button.node->rect->SetPosition({nodePosition.x - myNodeSize.x / 2, nodePosition.y});
-  }
+  // The children have played against each other, so each of them tells how that game stands.
+  if (!children.empty()) DrawWatchButton(slot, children.back().slot->Status, nodePosition);
   return nodePosition;
+}
+
+// The button beside a slot, by which one watches the game that decides which team comes there. There is none while that
+// game hasn't started, and after it if it wasn't recorded.
+void CompetitionGroupPanel::DrawWatchButton(const CompNodeInfo& slot, CompGameStatus gameStatus, Vector2 position) {
+  if (slot.ChildGameId <= 0) return;
+  bool isRecorded = gameStatus == CompGameStatus::End && myReply->GameVideos.contains(slot.ChildGameId);
+  bool isLive = gameStatus == CompGameStatus::Game && slot.ChildGameStarted;
+  if (!isRecorded && !isLive) return;
+  auto& button = *myVideoBtnPool.GetItem();
+  button.isVideo = isRecorded;
+  button.gameId = slot.ChildGameId;
+  button.rowId = myReply->GameVideos.Get(slot.ChildGameId);
+  button.node->rect->SetPosition({position.x - myNodeSize.x / 2, position.y});
 }
 
 // Joins two slots. `outLine` marks the way of the team that has won.
@@ -313,13 +328,26 @@ class CompetitionIndexItem : public Component {
   Color myTopTitleBgColor;
 };
 
+// The key of a group's title, in which {0} is the group's number. Level 0 is the final, the last level has the first
+// groups, and those between them are divisions.
+static std::string_view TitleKey(int32_t level, bool top) {
+  if (level == 0) return "总决赛";
+  bool isFirstGroup = level + 1 == Competition().GroupBriefLists.Count();
+  if (isFirstGroup) return "小组赛{0:D2}";
+  return top ? "分区赛决赛" : "分区赛{0:D2}";
+}
+
+// `belongGroups` has a level and an index for each group that the player's team has come through.
+static bool HasBeenIn(const List<int32_t>& belongGroups, int32_t level, int32_t index) {
+  for (size_t i = 0; i + 1 < belongGroups.size(); i += 2)
+    if (belongGroups[i] == level && belongGroups[i + 1] == index) return true;
+  return false;
+}
+
 // `top` is true for the group of which the window tells, and false for those whose winners come into it.
 void CompetitionIndexItem::Init(int32_t competitionId, int32_t level, int32_t index, bool top,
                                 const CompetitionIndexResponse& rep, Callback<void()> onClick) {
-  auto* title = top ? "分区赛决赛" : "分区赛{0:D2}";
-  if (level + 1 == Competition().GroupBriefLists.Count()) title = "小组赛{0:D2}";
-  if (level == 0) title = "总决赛";
-  myTitile->text = LanguageManager::GetText(title, int64_t{index} + 1);
+  myTitile->text = LanguageManager::GetText(TitleKey(level, top), int64_t{index} + 1);
   auto status = GetTreeNode(rep.GroupStatusLists, level, index);
   enum Phase { Waits, Plays, IsOver };  // in the order of the texts and of the lists of colours
   Phase phase = Plays;
@@ -334,11 +362,7 @@ void CompetitionIndexItem::Init(int32_t competitionId, int32_t level, int32_t in
     if (auto game = GameManager::GetGameInfo(known->GameClassId))
       myGameImage->texture = ResourceManager::LoadTexture(game->GameImage);
   }
-  // BelongGroups has a level and an index for each group that the player's team has come through.
-  bool own = false;
-  for (size_t i = 0; i + 1 < rep.BelongGroups.size(); i += 2)
-    own |= rep.BelongGroups[i] == level && rep.BelongGroups[i + 1] == index;
-  mySelfObj->SetActive(own);
+  mySelfObj->SetActive(HasBeenIn(rep.BelongGroups, level, index));
   myBtn->OnClick.Add(this, std::move(onClick));
 }
 
@@ -356,9 +380,10 @@ void CompetitionIndexPanel::Init(int32_t competitionId, int32_t level, int32_t i
   myCompId = competitionId != 0 ? competitionId : Competition().CompetitionId;
   myLevel = level;
   myIndex = index;
-  // Competition() keeps one tree of groups, which may be that of another tournament.
-  // It is only asked for when the window opens, which it does at level 0.
-  bool fetch = Competition().GroupBriefLists.IsAbsent() || (level == 0 && myCompId != Competition().CompetitionId);
+  // Competition() keeps one tree of groups. That of the player's own tournament came when it began. In place of it the
+  // window fetches that of another tournament, but only when it opens, which it does at level 0.
+  bool isOwn = myCompId == Competition().CompetitionId;
+  bool fetch = Competition().GroupBriefLists.IsAbsent() || (level == 0 && !isOwn);
   // An answer about the groups that were shown before is dropped.
   OperPlayerCompetitionQuery::QueryCompetitionSubIndex(
       myCompId, /*subComId=*/0, fetch,

@@ -30,6 +30,7 @@ class CompetitionGroupPanel : public Component {
   Text Title() const;
   void DrawMatchMap();
   Vector2 DrawNode(const CompNodeInfo& slot, int32_t level, float& leafY, Set<int64_t>& drawn);
+  void DrawWatchButton(const CompNodeInfo& slot, CompGameStatus gameStatus, Vector2 position);
   void DrawLine(Vector2 start, Vector2 end, bool outLine);
 
   Weak<Label> myTitle;

@@ -93,7 +93,7 @@ void GameCompetitionItem::Show(CompetitionStatusData status) {
   myStatus = missed ? Close : status.Status;
   myStatusText->text = LanguageManager::GetEnumName(*myStatus);
   myTime->text = myStatus == Close ? TimeFormatUtil::GetTimeSpanFormat(status.TimeLeft()) : "";
-  // Such a card leads on by itself as soon as the player can sign up.
+  // A card with `myJumpToPreparePanel` leads on by itself as soon as the player can sign up.
   if (myStatus != SignUp || !myJumpToPreparePanel) return;
   Prompts::CloseWindowOf(*this);
   Click();
@@ -102,15 +102,18 @@ void GameCompetitionItem::Show(CompetitionStatusData status) {
 void GameCompetitionItem::Click() {
   if (!myStatus) return;  // The server hasn't told yet how the tournament stands.
   if (myStatus == SignUp) return WindowManager::Open<CompetitionPreparePanel>()->Init(myCompetitionId);
-  if (myStatus == CompetitionStatus::Started && Competition().PlayerStatus == PlayerCompetitionStatus::Started &&
-      Competition().CompetitionId == myCompetitionId)
+  bool takesPart =
+      Competition().PlayerStatus == PlayerCompetitionStatus::Started && Competition().CompetitionId == myCompetitionId;
+  if (myStatus == CompetitionStatus::Started && takesPart)
     return CompetitionStateManager::OpenOwnGroup(/*withHierarchy=*/false, ShowError);
-  // Who takes no part can follow the running Peak Cup. Otherwise he sees his own results of earlier times.
+  // A closed tournament, and a daily cup without the player, can only show his results of earlier times.
   if (myStatus == Close || myCompetitionId == CompetitionManager::kRegularId)
     return Popup("CompetitionHistroyPanel", myCompetitionId);
+  // Everybody can follow the running Peak Cup.
   WindowManager::Open<CompetitionIndexPanel>()->Init(CompetitionManager::kPeakId, /*level=*/0, /*index=*/0);
 }
 
+// The window of all tournaments. Its cards do everything by themselves.
 class GameListCompetitionPanel : public Component {
  public:
   COMPONENT(GameListCompetitionPanel, Component, myItems)
@@ -126,8 +129,7 @@ void CompetitionPreparePanel::Created() {
   mySignUpBtn->OnClick.Add(this, [this] {
     Callback<void()> done{this, &CompetitionPreparePanel::Refresh};
     auto signUp = [&] {
-      constexpr int32_t kAnyIndex = 0;  // The server isn't told of it: the tournament's id is enough.
-      OperPlayerCompetitionSignUp::DoOperation(myCompetitionId, kAnyIndex, /*needConfirm=*/true, done);
+      OperPlayerCompetitionSignUp::DoOperation(myCompetitionId, /*competitionIndex=*/0, /*needConfirm=*/true, done);
     };
     myRequest.Run(signUp, mySignUpBtn);  // calls it at once, and keeps the button switched off until the server's reply
   });
@@ -162,7 +164,7 @@ void CompetitionPreparePanel::Show(CompetitionStatusData status) {
   constexpr int64_t kSecond = DateTime::kTicksPerSecond;
   constexpr int64_t kMinute = 60 * kSecond;
   mySignUpCount->text = ToText(status.SignUpCount);
-  // The minutes are rounded up, so the last one needs its seconds.
+  // The minutes are rounded up. Whoever has signed up also sees the seconds of the last one.
   int64_t left = status.TimeLeft().ticks;
   Parts::Show(mySecondsLeft, status.Status == SignUp && CompetitionTeam() && left > 0 && left < kMinute);
   mySecondsLeft->text = LanguageManager::GetText("competition_seconds", (left + kSecond - 1) / kSecond);
@@ -232,6 +234,7 @@ void CompetitionPrepareTeamUI::Created() {
   myExitBtn->OnClick.Add(this, [] {
     if (!CompetitionTeam()) return;
     bool hasMates = CompetitionTeam()->GetPlayerCount(/*includeAudience=*/false, /*includeRobot=*/true) > 1;
+    // The question goes if the player loses this team before he has answered.
     TeamManager::Ask([] { OperPlayerTeamLeave::DoOperation(); },
                      LanguageManager::GetText(hasMates ? "确定退出当前队伍？" : "确定退出队伍并取消报名？"));
   });
@@ -261,8 +264,7 @@ void CompetitionPrepareTeamUI::Refresh() {
 
 // ---- the rules
 
-// The rules of a tournament, with its rewards below them. In their text, a line in [brackets] is a title, and a line
-// that begins with "-" gets a number.
+// The rules of a tournament, with its rewards below them.
 class CompetitionRulePanel : public Component {
  public:
   void Started() override;
@@ -285,12 +287,17 @@ void CompetitionRulePanel::Started() {
   // The first stage of the table is the final group, with a reward for each place. The others have one reward each.
   int stage = 0;
   for (auto& [name, ids] : info->RewardDict) {
-    auto& tasks = ValueIn(info->TaskDict, name);
     ++stage;
-    if (stage > 1 && !ids.empty())
-      AddReward(stage == info->RewardDict.Count() ? "小组赛" : "分区赛", ids[0], /*taskId=*/0);
-    for (int i = 0; stage == 1 && i < ids.Count(); ++i)
-      AddReward(i < std::ssize(kPlaces) ? kPlaces[i] : "", ids[i], tasks.HasIndex(i) ? tasks[i] : 0);
+    if (stage == 1) {
+      auto& tasks = ValueIn(info->TaskDict, name);
+      for (int place = 0; place < ids.Count(); ++place) {
+        std::string_view label = place < std::ssize(kPlaces) ? kPlaces[place] : "";
+        AddReward(label, ids[place], tasks.HasIndex(place) ? tasks[place] : 0);
+      }
+    } else if (!ids.empty()) {
+      bool hasFirstGroups = stage == info->RewardDict.Count();  // Those in between are divisions.
+      AddReward(hasFirstGroups ? "小组赛" : "分区赛", ids[0], /*taskId=*/0);
+    }
   }
 }
 
@@ -323,6 +330,7 @@ void CompetitionRulePanel::AddRule(std::string_view rule) {
       paragraph += LanguageManager::TextOrItself(line) + '\n';
     }
   });
+  // Only the last paragraph needs no line break at its end. After the others that is the gap to the next block.
   if (!paragraph.empty()) paragraph.pop_back();
   endParagraph();
 }

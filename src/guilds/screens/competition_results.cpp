@@ -55,7 +55,7 @@ void CompetitionResultPanel::Init(const PlayerCompetitonResult& result, const Li
   node->Get<PopupWindow>()->OnCloseEvent.Add(this, &CompetitionResultPanel::ShowRewards);
 }
 
-// First a chest comes, and when the player closes it, what was in it.
+// First a chest comes, and when the player closes it, what was in it. This window is only hidden meanwhile.
 void CompetitionResultPanel::ShowRewards(PopupWindow&) {
   if (myRewards.empty()) return;
   auto& chest = *WindowManager::Open<PopupWindow>(WindowName::COMPETITION_REWARD_PANEL);
@@ -73,14 +73,14 @@ class CompetitionWinPanel : public CompetitionResultPanel {
   Text Describe(const PlayerCompetitonResult& result) const override;
 };
 
-// The place that the team has won for good ("获得…"), or else how far it has come by now ("进入…"). At NodeLevel 1 two
-// teams are left, so it has reached the final.
 Text CompetitionWinPanel::Describe(const PlayerCompetitonResult& result) const {
   Text stage = Stage(result, "{0:D2}分区赛");
-  if (result.IsEnd || (result.NodeLevel == 0 && !stage.empty()))
-    return LanguageManager::GetText("获得{0}", GetPlacingText(stage, result.NodeLevel));
-  return LanguageManager::GetText(result.NodeLevel < 2 ? "进入{0}决赛" : "进入{0}{1}强", stage,
-                                  FieldSize(result.NodeLevel));
+  // The place that the team has won for good. A team that has won its stage keeps that title, though it plays on.
+  bool hasWonStage = result.NodeLevel == 0 && !stage.empty();
+  if (result.IsEnd || hasWonStage) return LanguageManager::GetText("获得{0}", GetPlacingText(stage, result.NodeLevel));
+  // How far it has come by now: into the final, when only two teams are left, or among the last 4, 8 and so on.
+  bool isInFinal = result.NodeLevel < 2;
+  return LanguageManager::GetText(isInFinal ? "进入{0}决赛" : "进入{0}{1}强", stage, FieldSize(result.NodeLevel));
 }
 
 class CompetitionLosePanel : public CompetitionResultPanel {
@@ -94,6 +94,7 @@ class CompetitionLosePanel : public CompetitionResultPanel {
   bool IsWon() const override { return false; }
 };
 
+// Shows only the number of the last teams, as in "among the best 8": the window has the words.
 class CompetitionResultTopPanel : public CompetitionResultPanel {
  public:
   COMPONENT(CompetitionResultTopPanel, CompetitionResultPanel)
@@ -214,6 +215,7 @@ void CompetitionExitVotePanel::Init(const Ref<CompGiveupVoteInfo>& info) {
   OperPlayerGetInfo::DoOperation(ids, {myShown.NewOwner(), show});
 }
 
+// At 0 the window stays until the server has told the outcome.
 void CompetitionExitVotePanel::EachFrame() {
   if (myInfo) myTime->text = ToText(std::max<int64_t>(myInfo->EndTime - TimeManager::GetTime(), 0) / 1000);
 }

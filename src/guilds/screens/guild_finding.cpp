@@ -100,7 +100,7 @@ void GuildModifierUI::Init(const Guild& guild) {
   Parts::Show(myGuildNameInput, guild.Name.empty());
   myGuildName->text = PlayerText::CleanName(guild.Name);
   Parts::Show(myGuildName, !guild.Name.empty());
-  myNotice->SetText("");
+  myNotice->SetText("");  // ShowSettings would leave a typed text that only CleanNotice makes the same.
   ShowSettings(guild);
   KeepSaved(guild);
 }

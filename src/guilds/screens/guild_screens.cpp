@@ -40,10 +40,11 @@ void GuildInfoUI::Init(const Ref<Guild>& guild) {
   myGuild = guild;
   myIcon->Init(guild->Icon);
   myName->text = PlayerText::CleanName(guild->Name);
-  Parts::SetText(myId, LanguageManager::GetText("social_id", guild->Id));
-  Parts::SetText(myLimitType, guild->MemberCount < 1 ? LanguageManager::GetText("战队已解散")
-                                                     : LanguageManager::GetEnumName(guild->JoinLimitType));
-  Parts::SetText(myMemberCount, ToText(guild->MemberCount));
+  myId->text = LanguageManager::GetText("social_id", guild->Id);
+  bool isDissolved = guild->MemberCount < 1;
+  myLimitType->text =
+      isDissolved ? LanguageManager::GetText("战队已解散") : LanguageManager::GetEnumName(guild->JoinLimitType);
+  myMemberCount->text = ToText(guild->MemberCount);
   Parts::SetText(myNotice, guild->Notice.empty() ? LanguageManager::GetText("guild_no_notice")
                                                  : PlayerText::CleanUp(guild->Notice, PlayerText::kMaxNoticeLength));
 }
@@ -57,18 +58,17 @@ void GuildInfoUI::OpenDetail() {
 
 void GuildInfoItem::Created() {
   GuildInfoUI::Created();
-  auto answer = [this](bool enter) {
+  auto answerInvitation = [this](bool enter) {
     myRequest.Run([=, this] { OperPlayerGuildInviteResponse::DoOperation(myGuild->Id, enter); });
     SecondTapCover::Start();  // The next guild moves up to this place.
   };
-  if (myAgreeBtn) myAgreeBtn->OnClick.Add(this, [=] { answer(/*enter=*/true); });
-  if (myRefuseBtn) myRefuseBtn->OnClick.Add(this, [=] { answer(/*enter=*/false); });
+  if (myAgreeBtn) myAgreeBtn->OnClick.Add(this, [=] { answerInvitation(/*enter=*/true); });
+  if (myRefuseBtn) myRefuseBtn->OnClick.Add(this, [=] { answerInvitation(/*enter=*/false); });
 }
 
 void GuildInfoItem::Init(const Ref<Guild>& guild) {
   GuildInfoUI::Init(guild);
   myMemberCount->text = Format("{0}/{1}", guild->MemberCount, Guild::kMaxMembers);
-  if (!myLimitType) return;
   bool isDissolved = guild->MemberCount < 1;
   if (isDissolved || guild->JoinLimitType == GuildJoinLimitType::Closed)
     myLimitType->color = myCloseColor;
@@ -122,7 +122,7 @@ void GuildMemberItem::Created() {
 }
 
 void GuildMemberItem::Init(const Ref<PlayerBriefInfo>& info, GuildMemberType memberType, PopMenu* menu) {
-  // The row gets another player. The menu closes if it is open for the last one, whose id it has as its Cookie.
+  // The row gets another player. The menu closes if it is open for the last one: its Cookie is a player's id.
   if (myPopMenu && myPopMenu->Cookie == myPlayerInfo->Id && info->Id != myPlayerInfo->Id) myPopMenu->Hide();
   myPopMenu = menu;
   Show(info);
@@ -142,20 +142,24 @@ void GuildMemberItem::Click() {
   auto offerAndAsk = [&](const std::string& key, Callback<void()> request) {
     offer(key, [=, name = myName->text] { Prompts::Ask(request, "GuildPanel." + key, name); });
   };
+
   menu.Clear();
   offer("player_info", [info = myPlayerInfo] { PlayerInfoPanel::Open(info); });
   int32_t me = Me().Id, id = myPlayerInfo->Id;
-  if (auto guild = MeManager::MainGuild(); guild && guild->IsMember(id)) {
-    bool plain = !guild->IsLeader(id);  // neither captain nor vice captain
-    if (guild->IsCaptain(me)) {
-      offerAndAsk(plain ? "set_vice_captain" : "remove_vice_captain",
-                  [=] { OperPlayerSetGuildViceCaptain::DoOperation(id, plain); });
+  // The page may show another guild. Its members can't be led from here.
+  if (auto own = MeManager::MainGuild(); own && own->IsMember(id)) {
+    bool isOrdinary = !own->IsLeader(id);  // neither captain nor vice captain
+    if (own->IsCaptain(me)) {
+      if (isOrdinary)
+        offerAndAsk("set_vice_captain", [=] { OperPlayerSetGuildViceCaptain::DoOperation(id, /*set=*/true); });
+      else
+        offerAndAsk("remove_vice_captain", [=] { OperPlayerSetGuildViceCaptain::DoOperation(id, /*set=*/false); });
       offer("transfer_captain", [info = myPlayerInfo] { Transfer(*info); });
     }
-    if (guild->IsCaptain(me) || (guild->IsViceCaptain(me) && plain))
+    if (own->IsCaptain(me) || (own->IsViceCaptain(me) && isOrdinary))
       offerAndAsk("kickout_member", [=] { OperPlayerKickoutGuild::DoOperation(id); });
   }
-  menu.Cookie = id;
+  menu.Cookie = id;  // Init closes the menu by it when this row gets another player.
   menu.Show();
 }
 
@@ -194,6 +198,7 @@ void GuildPanel::Created() {
       if (asked == myGuild) Parts::Show(myAppliedMark, true);
       Prompts::Toast("guild_applied");
     };
+    // myJoinBtn can't be pressed before the reply.
     myRequest.Run([&] { OperPlayerEnterGuild::DoOperation(myGuild->Id, {this, done}); }, myJoinBtn);
   });
   myExitBtn->OnClick.Add(this, [this] {
@@ -202,7 +207,7 @@ void GuildPanel::Created() {
   });
   myEditBtn->OnClick.Add(this, [] { WindowManager::Open<CreateGuildPanel>()->Modifier(); });
   myChallengeBtn->OnClick.Add(this, [this] {
-    // The captain answers a challenge, so a guild without one can't be challenged.
+    // The captain answers a challenge. Every guild has one, unless its record is broken.
     if (myGuild->CaptainId() != 0) WindowManager::Open<GuildChallengePanel>()->SetTargetGuild(*myGuild);
   });
 }
@@ -216,11 +221,13 @@ void GuildPanel::Enabled() {
 // `guild` is the player's own, or null when he has none any more. The page follows if it shows that guild; the page of
 // another guild stays as it is. A player who has just been let in sees the page as a member.
 void GuildPanel::OnGuildUpdate(const Ref<Guild>& guild) {
-  bool wasOwn = myGuild && myGuild->IsMember(Me().Id);
-  if (!myGuild || (guild ? guild->Id != myGuild->Id : !wasOwn)) return;
+  if (!myGuild) return;
+  bool wasMember = myGuild->IsMember(Me().Id);
+  bool showsThatGuild = guild ? guild->Id == myGuild->Id : wasMember;
+  if (!showsThatGuild) return;
   myGuild = guild;
-  if (!IsActive()) return;
-  if (guild && !wasOwn)
+  if (!IsActive()) return;  // Enabled shows it when the page comes back.
+  if (guild && !wasMember)
     Enter(guild);
   else
     Init(guild, /*isOpening=*/false);
@@ -228,29 +235,34 @@ void GuildPanel::OnGuildUpdate(const Ref<Guild>& guild) {
 
 void GuildPanel::Init(const Ref<Guild>& guild, bool isOpening) {
   myGuild = guild;
+  // The player has left the guild that the page has shown, or was put out of it.
   if (!guild || guild->Id == 0) return Prompts::CloseWindowOf(*this);
+  myGuildInfo->Init(guild);
+
   int32_t me = Me().Id;
   auto own = MeManager::MainGuild();
-  // A guild that was dissolved isn't `alive`, and has no members.
-  bool member = guild->IsMember(me), leader = guild->IsLeader(me), alive = guild->MemberCount > 0;
-  myGuildInfo->Init(guild);
-  Parts::Show(myJoinBtn, !member && !own && alive && guild->JoinLimitType != GuildJoinLimitType::Closed);
+  bool isDissolved = guild->MemberCount < 1;
+  bool isMember = guild->IsMember(me);
+  bool isLeader = guild->IsLeader(me);
+  Parts::Show(myJoinBtn, !isMember && !own && !isDissolved && guild->JoinLimitType != GuildJoinLimitType::Closed);
   Parts::Show(myAppliedMark, guild->Applicants.contains(me));
-  Parts::Show(myChallengeBtn, !member && own && own->IsLeader(me) && alive);
-  Parts::Show(myExitBtn, member);
-  Parts::Show(mySearchBtn, member);
-  Parts::Show(myLobby, member);
-  Parts::Show(myEditBtn, leader);
-  Parts::Show(myApplicantList, leader);
+  Parts::Show(myChallengeBtn, !isMember && own && own->IsLeader(me) && !isDissolved);
+  Parts::Show(myExitBtn, isMember);
+  Parts::Show(mySearchBtn, isMember);
+  Parts::Show(myEditBtn, isLeader);
 
+  // These two are tabs. The third one, myMemberList, is there for everybody.
+  Parts::Show(myLobby, isMember);
+  Parts::Show(myApplicantList, isLeader);
   Node* current = myToggleGroup->CurrentSelect();
+  bool isCurrentGone = !current || !current->IsActiveSelf();  // as when the player leads the guild no longer
   Node* tab = current;
-  if (!member)
+  if (!isMember)
     tab = myMemberList.get();
-  else if (isOpening || !current || !current->IsActiveSelf())
+  else if (isOpening || isCurrentGone)
     tab = myLobby.get();
   if (tab == current)
-    OnToggle(tab);
+    OnToggle(tab);  // The tab stays, and is filled anew.
   else
     myToggleGroup->SetCurrentSelect(tab);  // which calls OnToggle
 }
@@ -259,10 +271,11 @@ void GuildPanel::Init(const Ref<Guild>& guild, bool isOpening) {
 void GuildPanel::OnToggle(Node* tab) {
   StopRoutines();    // CountOnline runs only for the lobby.
   myTab.NewOwner();  // A reply that was meant for the last tab is dropped.
-  myNoApplicants->SetActive(myGuild->Applicants.empty());
   if (myMemberList == tab) return Load(myGuild->MemberIds(), *myMemberGrid, *myMemberItemPrefab);
-  if (myApplicantList == tab)
+  if (myApplicantList == tab) {
+    myNoApplicants->SetActive(myGuild->Applicants.empty());
     return Load({myGuild->Applicants.begin(), myGuild->Applicants.end()}, *myApplicantGrid, *myApplicantItemPrefab);
+  }
   myChatSender->myChannel = ChatChannelManager::GetGuildChannel(myGuild->Id);
   myChat->ShowChannel(myChatSender->myChannel);
   Run(CountOnline());
@@ -271,6 +284,7 @@ void GuildPanel::OnToggle(Node* tab) {
 // Fetches the players with these ids, and lists them in the grid.
 void GuildPanel::Load(const List<int32_t>& ids, ScrollGrid& grid, Node& row) {
   auto show = [this, &grid, &row](PlayerInfos infos) {
+    if (!myGuild) return;  // The player has left it meanwhile.
     FriendsUtils::SortGuildMembers(infos, *myGuild);
     // Members have a menu. A tap on an applicant shows who he is.
     auto* menu = myMemberGrid == &grid ? myPopMenu.get() : nullptr;
@@ -279,9 +293,7 @@ void GuildPanel::Load(const List<int32_t>& ids, ScrollGrid& grid, Node& row) {
     });
     grid.Init(row, infos.Count());
   };
-  GuildMemberInfoManager::Instance()->GetMemberInfos(ids, {myTab.CurrentOwner(), [this, show](auto& infos) {
-                                                             if (myGuild) show(infos);
-                                                           }});
+  GuildMemberInfoManager::Instance()->GetMemberInfos(ids, {myTab.CurrentOwner(), show});
 }
 
 // Tells how many members are online, anew every 5 seconds.
@@ -308,6 +320,7 @@ class PopMyGuildPanelBtn : public Component {
 
 void PopMyGuildPanelBtn::Click() {
   int32_t guildId = Me().GuildId;
+  // This window recommends guilds to a player who has none.
   if (guildId < 1) return void(WindowManager::Instance()->Popup(WindowName::GUILD_INIT_PANEL));
   if (auto guild = MeManager::MainGuild()) return GuildPanel::Open(guild);
   // The player has a guild, but its record hasn't come yet.

@@ -57,7 +57,7 @@ class GuildInfoItem : public GuildInfoUI {
 
  private:
   Color myOpenColor, myInviteColor, myCloseColor;
-  Weak<Button> myAgreeBtn, myRefuseBtn;
+  Weak<Button> myAgreeBtn, myRefuseBtn;  // only in the list of guilds that have invited the player
   SingleRequest myRequest;
 };
 

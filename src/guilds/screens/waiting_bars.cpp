@@ -46,9 +46,10 @@ void TopWaitPanel::Enabled() {
   if (auto windows = WindowManager::Instance()) windows->OnWindowChanged.Add(this, &TopWaitPanel::Place);
   Place();
   auto me = MeManager::Instance();
+  // In the login's scene the player's record may be there already, but he hasn't gone to the lobby yet.
+  bool isPastLogin = me && MeManager::MainPlayer() && World::SceneName() != MySceneManager::Instance()->LoginScene();
   for (auto status : myStatusList) {
-    bool waits = me && MeManager::MainPlayer() && me->HasPlayerStatus(status) &&
-                 World::SceneName() != MySceneManager::Instance()->LoginScene();  // not before he goes to play
+    bool waits = isPastLogin && me->HasPlayerStatus(status);
     if (waits && !myWaitUIDict.contains(status)) {
       myWaitUIDict[status] =
           UIUtils::Instantiate(*Ptr(Assets::Template(Format("Bundles/Prefabs/NewUI/TopWait/{0}", status))), *node);
@@ -57,8 +58,8 @@ void TopWaitPanel::Enabled() {
   }
 }
 
-// Puts the bars where they cover neither what the player owns nor the score and the knock-outs of a fight, nor the head
-// of a dialog.
+// Puts the bars where they cover nothing that the player needs: in the lobby his money, in a match the score and the
+// list of knock-outs, and in both the head of a dialog.
 void TopWaitPanel::Place() {
   if (!myUsualRect) myUsualRect = node->rect->Get();
   auto rect = *myUsualRect;
@@ -175,25 +176,30 @@ Routine TopWaitUIInCompetition::Watch() {
   }
 }
 
-// Hides the bar while the window of the sign-up is seen, which tells the same.
+// Tells when the tournament begins for which the player has signed up, and later when his next match does.
 void TopWaitUIInCompetition::Redraw() {
   using enum PlayerCompetitionStatus;
   auto& state = *CompetitionStateManager::Instance();
-  myContent->SetActive(
-      state.PlayerStatus == Started ||
-      (state.PlayerStatus == SignUp && !WindowManager::Instance()->IsWindowPopup(W::COMPETITION_PREPARE_PANEL)));
-  if (state.PlayerStatus == SignUp) {
+  bool isSignedUp = state.PlayerStatus == SignUp;
+  // The window of the sign-up tells the same, so the bar is hidden while that one is seen.
+  bool isToldByWindow = isSignedUp && WindowManager::Instance()->IsWindowPopup(W::COMPETITION_PREPARE_PANEL);
+  myContent->SetActive((isSignedUp || state.PlayerStatus == Started) && !isToldByWindow);
+
+  // While the round goes on, for the player's own team or for its next rivals, no time is known. A faint 00:00 stands
+  // there then.
+  bool knowsNextMatch = state.EnterGameTime > 0;
+  constexpr float kFaint = 0.3f;
+  myTime->color.a = isSignedUp || knowsNextMatch ? 1 : kFaint;
+  if (isSignedUp) {
     myText->text = LanguageManager::GetText("Zanzo挑战赛报名中，距比赛开始还剩");
     if (auto status = state.GetCompetitionStatus(state.CompetitionId)) ShowTime(status->TimeLeft());
+  } else if (knowsNextMatch) {
+    myText->text = LanguageManager::GetText("Zanzo挑战赛进行中，即将进入比赛");
+    CountDownTo(state.EnterGameTime);
   } else {
-    myText->text = LanguageManager::GetText(state.EnterGameTime > 0 ? "Zanzo挑战赛进行中，即将进入比赛"
-                                                                    : "Zanzo挑战赛进行中，正在等待对手");
-    CountDownTo(std::max<int64_t>(state.EnterGameTime, 0));
+    myText->text = LanguageManager::GetText("Zanzo挑战赛进行中，正在等待对手");
+    ShowTime(/*left=*/{});
   }
-  // While the round goes on, for the player's own team or for its next rivals, no time is known.
-  constexpr float kFaint = 0.3f;
-  bool hasTime = state.PlayerStatus == SignUp || state.EnterGameTime > 0;
-  myTime->color.a = hasTime ? 1 : kFaint;
 }
 
 void TopWaitUIInCompetition::Click() {

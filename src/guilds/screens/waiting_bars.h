@@ -1,6 +1,6 @@
 #pragma once
 // What the player waits for outside of his present screen, such as the next match of a cup, is told by a bar at the
-// top. While he watches a match, whose score and news are there, the bar stands at the bottom.
+// top. In a match, whose score is there, the bar stands beside that.
 
 #include "account/records.h"
 #include "engine/ui/node_rect.h"

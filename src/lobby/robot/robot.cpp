@@ -243,7 +243,7 @@ void LobbyRobotController::DisableButton() {
 }
 
 void LobbyRobotController::EnterConsole() {
-  myStartConsole = true;  // The console is open. Until it is left, the robot's buttons don't choose a game.
+  myStartConsole = true;  // Until the console is left, the robot's buttons don't choose a game.
   // This shows the robot's screen: `Invisible` is a reason to hide it, which EnableCamera takes back.
   RobotScreenCamera::Instance()->EnableCamera(RobotScreenCameraFlag::Invisible);
   OnEnterConsole();
@@ -431,17 +431,15 @@ void RobotLight::Created() {
   myBtnStart->OnClick.Add(this, &RobotLight::HandleOnStartClick);
 }
 
-// For a new player the start button shines, and most lights wait until he presses it.
+// For a new player the start button shines, and most lights wait until he presses it. For all others the lights go on
+// by themselves, as the template has the start button switched off.
 void RobotLight::Init() {
-  if (IsNameless()) {
-    myBtnStart->SetEnableButton(true);
-    SetTopLight(/*anim=*/false);
-    SetButtonObj(myConsoleLbPrefab, myConsoleRbPrefab, /*anim=*/false);
-    EnableButton();
-    AddScreenEffect(*node, myStartEffect);
-  }
-  // All others have no start button to press, so the lights go on by themselves.
-  if (!myBtnStart->enableButton()) Open(LobbyRobotController::Instance()->myJustLogin);
+  if (!IsNameless()) return Open(/*animate=*/LobbyRobotController::Instance()->myJustLogin);
+  myBtnStart->SetEnableButton(true);
+  SetTopLight(/*anim=*/false);
+  SetButtonObj(myConsoleLbPrefab, myConsoleRbPrefab, /*anim=*/false);
+  EnableButton();
+  AddScreenEffect(*node, myStartEffect);
 }
 
 // The new player has pressed the start button: the lights go on.

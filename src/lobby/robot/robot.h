@@ -37,7 +37,9 @@ class LobbyRobotController : public SceneInstance<LobbyRobotController, PlayerUI
   Event<RobotKey> OnBtnClick;
   Event<> OnScreenOpen, OnEnterConsole, OnExitConsole;
   Weak<RobotButton> myBtnLT, myBtnRT, myBtnLB, myBtnRB, myBtnScreen;
-  bool myScreenOpen = false, myJustLogin = false, myStartConsole = false;
+  bool myScreenOpen = false;
+  bool myJustLogin = false;     // The player comes straight from the login, so the robot opens before his eyes.
+  bool myStartConsole = false;  // A console is open.
 
   void OpenScreenEnd();
   void EnterConsole();

@@ -34,7 +34,8 @@ class RobotTalkText : public LobbyRobotScreenUI {
   Animator* OwnAnimator() const { return node->Get<Animator>().get(); }
 
  private:
-  bool Type();  // Goes on typing. False once the line has ended.
+  bool Type();
+  bool TypeTail();
   void Display();
   Text myMultiLanguageKey;
   float myTalkIndex = 0;          // how many characters are shown
@@ -44,7 +45,7 @@ class RobotTalkText : public LobbyRobotScreenUI {
   int32_t myTalkLength = 0;       // characters before the tail
   int32_t myRepeatLastIndex = 0;  // characters of the tail
   int32_t myRepeatCount = 0;      // how often the tail is typed; 0 is without end
-  int32_t myRepeat = 0;           // how often it has been typed
+  int32_t myRepeat = 0;           // how often typing it has begun
   float myTime = 0;
   bool myTalkStart = false, myTalkEnd = false;
 };
@@ -215,11 +216,9 @@ void RobotTalkText::EachFrame() {
   if (OwnAnimator() || (myTalkStart && Type())) Display();
 }
 
-// Goes on typing: first the line, then its tail (the last myRepeatLastIndex characters), which is taken away and typed
-// again myRepeatCount times (0: without end). False once the line has ended.
+// Goes on typing: first the line without its tail, then the tail. False once the line has ended.
 bool RobotTalkText::Type() {
-  auto length = static_cast<float>(myTalkLength);
-  if (myTalkIndex < length) {
+  if (myTalkIndex < static_cast<float>(myTalkLength)) {
     myTime += FrameTime::delta;
     myTalkIndex = myTime * myTalkSpeed;
     return true;
@@ -229,17 +228,25 @@ bool RobotTalkText::Type() {
     myTalkEnd = true;
     TalkEnd();
   }
-  if (myRepeatLastIndex < 1) return true;
-  if (myTalkLastIndex == 0) {  // The tail stands there in full, or hasn't begun.
+  bool hasTail = myRepeatLastIndex >= 1;
+  return !hasTail || TypeTail();
+}
+
+// Types the tail, takes it away when it is complete, and types it again: myRepeatCount times, or without end. False
+// once the last time is over.
+bool RobotTalkText::TypeTail() {
+  bool isCompleteOrNew = myTalkLastIndex == 0;
+  if (isCompleteOrNew) {
+    bool wasLastTime = myRepeatCount >= 1 && myRepeat >= myRepeatCount;
     myTime = 0;
     ++myRepeat;
-    if (myRepeat > myRepeatCount && myRepeatCount >= 1 && !myTalkEnd) {
+    if (wasLastTime && !myTalkEnd) {
       myTalkEnd = true;
       myTalkStart = false;
       TalkEnd();
       return false;
     }
-    myTalkIndex = length;  // takes the tail away
+    myTalkIndex = static_cast<float>(myTalkLength);  // takes the tail away
   }
   myTime += FrameTime::delta;
   myTalkLastIndex = std::max(0.f, static_cast<float>(myRepeatLastIndex) - myTime * myRepeatSpeed);
@@ -251,7 +258,7 @@ void RobotTalkText::Display() {
   int shown = static_cast<int>(myTalkIndex);
   if (myTalkLastIndex > 0) {
     shown = TextUtils::Length(myContent) - static_cast<int>(myTalkLastIndex);
-    // In the frame in which nothing is missing any more, `shown` begins with this value.
+    // Once no character is missing, this function takes `shown` from here.
     myTalkIndex = static_cast<float>(std::max(shown, myTalkLength));
   }
   // The last Chinese character of a paragraph takes the one before it to the next row if it would stand there alone.
@@ -401,7 +408,8 @@ void RobotCommandInputText::OnBtnClick(RobotKey key) {
   OnTalkEnd(/*input=*/true);  // Nobody hears this if HandleCommand has gone on to another line already.
 }
 
-// What follows "gmparam" is a command for other parts of the client, which have registered for its first word.
+// Carries out a command. Unless that closes the console, Console->Output() then gives the player an empty line for the
+// next one.
 void RobotCommandInputText::HandleCommand(const Text& typed) {
   Text line = typed;
   for (char& letter : line) letter = letter >= 'A' && letter <= 'Z' ? static_cast<char>(letter - 'A' + 'a') : letter;
@@ -410,6 +418,7 @@ void RobotCommandInputText::HandleCommand(const Text& typed) {
     HiddenDebugMenu::Show();
     return Console->ExitConsole();
   }
+  // What follows "gmparam" is for other parts of the client, which have registered for its first word.
   if (line.starts_with(DebugParam)) {
     RobotConsoleManager::Instance()->FireConsoleEvent(line.substr(DebugParam.size()));
     return Console->Output();

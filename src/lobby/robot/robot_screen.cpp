@@ -120,7 +120,8 @@ void LobbyRobotScreenUIRoot::Created() {
   SetInstance();
   myRobotController->OnScreenOpen.Add(this, &LobbyRobotScreenUIRoot::HandleOnScreenOpen);
   myRobotController->OnBtnClick.Add(this, [this](RobotKey key) {
-    // Later, so that the click that ends a console isn't heard by the modes too.
+    // The page gets the click in the next frame. RobotGameSelector hears it now, and ignores it because a console is
+    // open. If the page could close the console first, the same click would also choose a game.
     if (!myCurrentUI) return;
     After(0, [page = myCurrentUI, key] {
       if (page) page->OnBtnClick(key);
@@ -308,23 +309,27 @@ void RobotGameSelector::Init() {
   if (auto root = LobbyUIRoot::Instance()) root->OnRootUIReady.Add(this, &RobotGameSelector::ShowCompetitionTip);
 }
 
-// Shows a tip while the player can sign up for a tournament. The status is asked for again when the next phase ends.
+// Shows a tip while the player can sign up for a tournament. If the robot shows the tournaments' mode, that is the
+// "start" tip beside it, otherwise the "next" tip, which leads on to that mode. When a phase ends, the server is asked
+// anew.
 void RobotGameSelector::ShowCompetitionTip() {
   auto& state = *CompetitionStateManager::Instance();
   StopRoutines();
   if (state.CompetitionStatusDict.empty()) return After(1, [this] { AskForCompetitions(); });  // as after a reconnect
-  int64_t next = 10'000;  // seconds until the next phase ends, or at most until we ask again
-  bool open = false;
+  int64_t askAfter = 10'000;  // seconds; less if a phase ends before
+  bool isSignUpOpen = false;
   for (auto& [id, status] : state.CompetitionStatusDict) {
-    open |= status.Status == CompetitionStatus::SignUp;
-    if (status.Status != CompetitionStatus::Started) next = std::min(next, status.TimeLeft().TotalSeconds() + 1);
+    isSignUpOpen |= status.Status == CompetitionStatus::SignUp;
+    bool hasKnownEnd = status.Status != CompetitionStatus::Started;
+    if (hasKnownEnd) askAfter = std::min(askAfter, status.TimeLeft().TotalSeconds() + 1);
   }
-  open &= LobbyUIRoot::Instance() && LobbyUIRoot::Instance()->RootUIReady &&
-          state.PlayerStatus == PlayerCompetitionStatus::None;
+  After(static_cast<double>(askAfter), [this] { AskForCompetitions(); });
+
+  bool isLobbyReady = LobbyUIRoot::Instance() && LobbyUIRoot::Instance()->RootUIReady;
+  bool canSignUp = isSignUpOpen && isLobbyReady && state.PlayerStatus == PlayerCompetitionStatus::None;
   bool showsTournaments = myModeList.HasIndex(myIndex) && myModeList[myIndex].myType == RobotModeType::Competition;
-  Parts::Show(myCompetitionSignUpStartTip, open && showsTournaments);
-  Parts::Show(myCompetitionSignUpNextTip, open && !showsTournaments);
-  After(static_cast<double>(next), [this] { AskForCompetitions(); });
+  Parts::Show(myCompetitionSignUpStartTip, canSignUp && showsTournaments);
+  Parts::Show(myCompetitionSignUpNextTip, canSignUp && !showsTournaments);
 }
 
 // The answer plans the next request. Should no answer come, the request is repeated after a minute.

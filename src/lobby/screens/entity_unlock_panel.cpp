@@ -18,6 +18,7 @@ REGISTER_COMPONENT(EntityUnlockPanel)
 
 void EntityUnlockPanel::Init(const List<int32_t>& list) {
   mySlot->DestroyChildren();
+  // A level unlocks other things as well, but this window has only cards for weapons.
   for (int32_t classId : list) {
     if (GameEntityManager::GetInfo<WeaponInfo>(classId))
       UIUtils::Instantiate(*myIconPrefab, *mySlot)->Get<WeaponItem>()->Init(classId);

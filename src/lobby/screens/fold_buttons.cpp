@@ -91,7 +91,8 @@ void FoldButton::Created() {
 void FoldButton::Started() {
   if (!myCloseWhileClickOther) return;
   LobbyGlobalInput::Instance()->OnMouseUp.Add(this, &FoldButton::HandleOnGlobalMouseUp);
-  // The back key calls this to fold the menu. It goes on to other things if the menu wasn't open.
+  // Only one menu of the lobby closes by a touch elsewhere, and the back key folds that one, too. The key goes on to
+  // other things if the menu wasn't open.
   UiHooks::FoldMenu = {this, [this] {
                          bool wasOpen = myOpen;
                          OnClose();

@@ -38,6 +38,7 @@ void LobbyDecoration::RefreshVisibility() {
   auto& player = MeManager::MainPlayer();
   if (!player) return;
   player->OnCollectionRemove.Add(this, &LobbyDecoration::CollectionActiveHandler);  // One that is up may run out.
+  // The player's record names decorations by their items, and the lobby's scene by ids of their own.
   Set<int32_t> inUse;
   for (int32_t id : player->DecorationsInUse) {
     if (!CollectionManager::GetCollectionInfo(id))

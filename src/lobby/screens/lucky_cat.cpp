@@ -82,11 +82,13 @@ void LuckyCat::UpdateState() {
     if (MonthlyRewardUtils::CalcMissedMonthlyRewardNum(*card, now) >= 1) state |= CatState::HaveDiamond;
   }
   // An event can give gold every day. The cat then has something for players without a card, too.
-  bool active = false, canGetReward = false;
-  auto event = Celebration_MonthlyCard::Check1(Celebration_Common::Now(), Me(), active, canGetReward);
-  if (active && Me().MonthlyRewardInfos.empty())
-    state = CatState::HaveOtherReward | (canGetReward ? CatState::HaveDiamond : CatState::None);
-  Parts::Show(CeleRelativeGo, event && event->ShowLobbyGo == CeleRelativeGo->name);
+  bool isEventOn = false;
+  bool canGetGold = false;
+  auto config = Celebration_MonthlyCard::Check1(Celebration_Common::Now(), Me(), isEventOn, canGetGold);
+  if (isEventOn && Me().MonthlyRewardInfos.empty())
+    state = CatState::HaveOtherReward | (canGetGold ? CatState::HaveDiamond : CatState::None);
+  // The event names what the cat wears while it runs.
+  Parts::Show(CeleRelativeGo, config && config->ShowLobbyGo == CeleRelativeGo->name);
   myModel->UpdateState(state);
 }
 
@@ -110,7 +112,8 @@ void LuckyCatModel::ItemUpdateHandler(Player&, PlayerItemType type, DCSourceOper
 // `state` has flags of CatState. With HaveDiamond, the player can open the bowl and collect something.
 void LuckyCatModel::UpdateState(int32_t state) {
   if (inited && state == catState) return;
-  // The bowl is still opening. The cat looks again in a few seconds, and shows the new state then.
+  // The player has just collected something, which has changed the state, and the bowl is still opening. The cat looks
+  // again in a few seconds, and shows the new state then.
   if (myOpening) {
     myOpening = false;
     return;
@@ -136,6 +139,8 @@ void LuckyCatModel::RefreshBook() {
   Parts::Show(myBookEff, std::ranges::any_of(Me().Tasks, waits) || !BattleRewardManager::AllCanGetLevels(Me()).empty());
 }
 
+static void OpenBattlePass() { WindowManager::Instance()->Popup(WindowName::BATTLE_PASS__PANEL); }
+
 // Collects what the monthly cards have for the player. If nothing waits, the cat leads to the battle pass.
 void LuckyCatModel::OnClick() {
   constexpr double kOpens = 1;  // seconds for which the player watches the bowl open; taps don't count meanwhile
@@ -143,12 +148,12 @@ void LuckyCatModel::OnClick() {
   if (catState & CatState::HaveDiamond)
     myRequest.Run([this] { OperPlayerReceiveMonthlyReward::DoOperation({this, &LuckyCatModel::Collected}); });
   else
-    Collected(/*rewards=*/{});
+    OpenBattlePass();
 }
 
-// Without rewards there was nothing to collect.
+// Without rewards there was nothing to collect after all, or the request has failed.
 void LuckyCatModel::Collected(const Map<PlayerItemType, int32_t>& rewards) {
-  if (rewards.empty()) return void(WindowManager::Instance()->Popup(WindowName::BATTLE_PASS__PANEL));
+  if (rewards.empty()) return OpenBattlePass();
   myOpening = true;
   myCollectTime = FrameTime::realNow;
   catOpenEff->SetActive(true);

@@ -129,6 +129,7 @@ void BuyBattlePassPanel::Close() {
   bool levelled = windows.IsWindowPopup(WindowName::BATTLE_LEVEL_UP_PANEL);
   if (levelled) windows.Close(WindowName::BATTLE_LEVEL_UP_PANEL);
   auto unlock = WindowManager::Open<PopupWindow>(WindowName::BATTLE_PASS_UNLOCK_PANEL);
+  // This window is closed below, but not destroyed, so it hears when the other one closes.
   if (levelled) unlock->OnCloseEvent.Add(this, &BuyBattlePassPanel::OnPassUnLockClose);
   windows.Close(*node);
 }
@@ -207,7 +208,8 @@ void BuyBattleLevelPanel::OnBuyBtnClick() {
                levels * SeasonManager::GetPlayerSeason().LevelPrice, levels, Me().BattleLevel() + levels);
 }
 
-// Shows the rewards that the player has claimed, and beside them what the pass would have given him by now.
+// Shows a player without the pass what it would have given him by now. The CollectionRewardDialog on the same node
+// shows what he has just claimed.
 class BattleRewardDialog : public Component {
  public:
   void OnOpen() {

@@ -25,7 +25,7 @@ static int32_t FirstPageLength() { return std::min(SeasonManager::GetPlayerSeaso
 
 // ---- rewards
 
-// `index` is the place of this reward among those of its level.
+// `index` is the place of this reward among those of its level. Windows that show no levels give 0.
 void BattleRewardItemUI::Init(int32_t collectionId, int32_t count, int32_t index) {
   constexpr int32_t kHeroCardBox = 12010;
   auto& info = ItemParts::InfoOf(collectionId);
@@ -183,11 +183,10 @@ void BattlePassPanel::HandlePlayerUpdate() {
 
 void BattlePassPanel::OnPlayerItemUpdate(Player& player, PlayerItemType type, DCSourceOperate, int32_t) {
   if (type != PlayerItemType::BattleExp) return;
-  // The track fills up by an animation: see AddBattleExp.
   bool levelUp = player.BattleLevel() > myBattleLevel;
   myBattleLevel = player.BattleLevel();
   if (levelUp && IsActive()) WindowManager::Instance()->Popup(WindowName::BATTLE_LEVEL_UP_PANEL);
-  UpdateState();
+  UpdateState();  // This also starts the animation of the experience.
 }
 
 void BattlePassPanel::UpdateState() {
@@ -279,8 +278,7 @@ void BattlePassPanel::OnVisibleItemUpdate() {
   constexpr int32_t kMilestone = 10;  // Each tenth level is one.
   int last = 0;
   for (auto& [index, item] : myScrollGrid->GetVisibleItems()) last = std::max(last, index);
-  // The levels of a page have indices from 0 on, so its first milestone has the index 9.
-  int32_t milestone = std::min(LevelAt(((last + 1) / kMilestone + 1) * kMilestone - 1), TrackLength());
+  int32_t milestone = std::min((LevelAt(last) / kMilestone + 1) * kMilestone, TrackLength());
   myNextRewardItem->Init(milestone, mySelectLevel, mySelectIndex);
   Parts::Show(myLevelsBetween, milestone > LevelAt(last) + 1);
   Parts::Show(myCrossPreviouBtn, myCrossSplitLevel && myScrollGrid->IsItemVisible(0));

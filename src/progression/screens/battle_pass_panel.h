@@ -101,7 +101,7 @@ class BattlePassPanel : public PlayerUIBase {
   Weak<BattleRewardItem> myNextRewardItem;  // the next milestone, which stands beside the grid
   Weak<Node> myLevelsBetween;               // tells that there are levels between the grid's last one and the milestone
   Weak<BattleRewardPreview> myRewardPreview;
-  Weak<Toggle> myBattleToggle;
+  Weak<Toggle> myBattleToggle;  // the tab that shows the track; another one shows the tasks
   float AnimationDuration = 2;
   Weak<AttractEffect> myEffect;
   Weak<UGUITweenScale> myScale;

@@ -29,6 +29,7 @@ class BattleTaskItem : public Component {
             myGetBtn, myRefreshBtn, myNormalColor, myReceivedColor, myExpiredColor, myBgImage)
 
  private:
+  // What the table promises. Some servers give a multiple of it.
   int32_t Exp() const { return myTask->Info()->Reward.Get(static_cast<int32_t>(PlayerItemType::BattleExp)); }
   void OnGetBtnClick();
   void OnRefreshBtnClick();
@@ -51,11 +52,11 @@ void BattleTaskItem::Init(const Ref<TaskData>& task) {
   myTask = task;
   auto& info = *task->Info();
   myTaskName->text = LanguageManager::GetText(info.Name);
-  myTaskContent->text = LanguageManager::GetText(info.Desc, info.CompleteTimes());
-  myTaskCount->text = Format("{0}/{1}", task->CompletedTimes, info.CompleteTimes());
-  myProgress->SetValue(static_cast<float>(task->CompletedTimes) /
-                       static_cast<float>(std::max(1, info.CompleteTimes())));
-  // Some servers reward tasks several times over.
+
+  int32_t timesNeeded = info.CompleteTimes();
+  myTaskContent->text = LanguageManager::GetText(info.Desc, timesNeeded);
+  myTaskCount->text = Format("{0}/{1}", task->CompletedTimes, timesNeeded);
+  myProgress->SetValue(static_cast<float>(task->CompletedTimes) / static_cast<float>(std::max(1, timesNeeded)));
   myTaskExp->text = ToText(Exp() * ChannelManager::CurrentServer().taskRewardFactor);
 
   std::string_view stateKey = "battle_task_working";
@@ -76,6 +77,7 @@ void BattleTaskItem::Init(const Ref<TaskData>& task) {
 }
 
 void BattleTaskItem::OnGetBtnClick() {
+  // Here `exp` is only the number of pieces that fly to the level, so the server's factor doesn't matter.
   auto claimed = [tell = OnGetBattleExp, exp = Exp(), from = myGetBtn->node->Position()](auto&) { tell(exp, from); };
   myRequest.Run([&] { OperPlayerReceiveTaskReward::DoOperation(myTask->TaskId, claimed); });
 }
@@ -118,7 +120,8 @@ void BattleTaskPanel::Created() {
       Week = 0;  // stands for the daily tasks
       return Refresh();
     }
-    ShowWeek(TimeSpan{Now().ticks - StartOfWeek(1).ticks}.Days() / 7 + 1);
+    int32_t presentWeek = TimeSpan{Now().ticks - StartOfWeek(1).ticks}.Days() / 7 + 1;
+    ShowWeek(presentWeek);
   });
   myNextWeekBtn->OnClick.Add(this, [this] { ShowWeek(Week + 1); });
   myPreWeekBtn->OnClick.Add(this, [this] { ShowWeek(Week - 1); });
@@ -167,8 +170,10 @@ Routine BattleTaskPanel::CountDown() {
   }
 }
 
+// New daily tasks fall due all the time. While the player's list is full they wait, and the server adds them as soon as
+// there is a place. This shows how many wait, and when the next one falls due.
 void BattleTaskPanel::RefreshDailyTipItem() {
-  constexpr int64_t kTaskPeriod = 8 * 3'600'000;  // ms until another new task waits
+  constexpr int64_t kTaskPeriod = 8 * 3'600'000;  // ms from one task to the next
   constexpr int64_t kMostWaiting = 16;            // More tasks don't gather.
   auto since = Me().LastDailyBattleTaskRefreshTime;
   int64_t waiting =

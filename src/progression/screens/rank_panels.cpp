@@ -32,7 +32,7 @@ static Text RankName(int32_t rank) { return LanguageManager::GetText(Format("ran
 // myMaxStar, it shows one big star with their number.
 void RankStarComplex::Init(int32_t rank, int32_t allScore) {
   int32_t stars = Ranks::CalcRemainScore(rank, allScore);
-  int32_t places = Ranks::GetRankScore(rank);
+  int32_t places = Ranks::GetRankScore(rank);  // as many as there are stars in the full rank
   bool huge = stars > myMaxStar;
   myHugeStar->SetActive(huge);
   Parts::SetText(myStarCountText, ToText(stars));
@@ -63,7 +63,8 @@ class RankScoreItem : public Component {
   Weak<Picture> myBg, myRankImg, myScoreImg;
   Weak<Label> myRank, myScore;
   float myScoreMargin = 3;
-  // These have an entry for each grade; higher grades have the last one.
+  // These have an entry for each grade; higher grades have the last one. The rank's name and the score look alike:
+  // myRankNameColor fills the letters of both, and myScoreColor is their outline.
   List<Vector3> myRankImgScale;
   List<Color> myBgColor, myRankNameColor, myScoreColor;
 };
@@ -193,7 +194,9 @@ void RankChangePanel::ShowStars(int32_t before, int32_t after) {
   bool big = std::max(before, after) > myStars.Count();
   myStarsRoot->SetActive(!big);
   myBigStar->Parent()->SetActive(big);
-  SetBigStar(/*lit=*/after <= myStars.Count(), before);  // If it shows the new number as well, GainStar lights it.
+  // If the new number is large, too, the big star is dark at first, and GainStar lights it. Without a gain only its
+  // number is seen.
+  SetBigStar(/*lit=*/after <= myStars.Count(), before);
   for (int i = 0; i < myStars.Count(); ++i) myStars[i]->SetActive(i < before);
 }
 
@@ -211,6 +214,8 @@ static void PlayerEffect(const Weak<Node>& shape, const Weak<Node>& star) {
 Routine RankChangePanel::ChangeEmblem() {
   bool up = CurRank > PreRank;
   co_await Seconds(RankEffectDelay);
+  // The effect stays until the player closes the window. All this may be played again before that, when another page
+  // has covered the window for a while.
   if (up && !myEffect)
     myEffect = ItemParts::ShowCopy(ItemParts::ValueAtOrLast(RankUp, Ranks::CalcGradeByRank(CurRank) - 1), EffectSlot);
   node->Get<Animator>()->Play(up ? "sheng" : "jiang");  // Chinese for "rise" and "fall"
@@ -296,7 +301,8 @@ void RankAwardPillar::Init(int32_t rank) {
 
 // A rank gives its first reward once, and another one in each later season in which the player reaches it.
 void RankAwardPillar::UpdateUI() {
-  bool reached = myRank <= Me().SeasonMaxRank, first = RankAwardPanel::IsFirrstRankReward(myRank);
+  bool reached = myRank <= Me().SeasonMaxRank;
+  bool first = RankAwardPanel::IsFirrstRankReward(myRank);
   Parts::Show(myActiveObj, reached);
   Parts::Show(myNotActiveObj, !reached);
   Parts::Show(myGotObj, reached && Me().SeasonRankRewardSet.contains(myRank));
@@ -323,7 +329,7 @@ void RankAwardPanel::Init() {
     myRankAwardPillars[rank]->UpdateUI();
     if (rank <= Me().SeasonMaxRank) ++reached;
   }
-  // The bar ends in the middle of the last pillar that the player has reached.
+  // The bar ends in the middle of the last pillar that the player has reached. Before the first one it is empty.
   mySlider->SetValue((static_cast<float>(reached) - 0.5f) /
                      static_cast<float>(std::max(1, myRankAwardPillars.Count())));
   ScrollToCell(*myScroll, *mySlot, reached - 1);
@@ -392,21 +398,23 @@ void RankingPanel::UpdateSeasonAward() {
 }
 
 void RankingPanel::UpdateRankAward() {
-  // Shows the reward that the player can claim, or else that of his next rank. After the last rank nothing is left.
-  // `first`: he has never claimed that rank's reward before. In later seasons it gives another one.
   auto offer = RankReward::FirstClaimable(Me());
-  bool canGet = bool(offer.reward), allGet = !canGet && Me().SeasonMaxRank >= Ranks::MaxRank;
-  if (!canGet && !allGet) offer = RankReward::ForPlayer(Me(), Me().SeasonMaxRank + 1);
-  Parts::Show(myFirstAwardObj, canGet && offer.first);
-  Parts::Show(myRankAwardParent, !allGet);
-  Parts::Show(myHasAwardObj, canGet);
-  Parts::Show(myNoAwardObj, !canGet && !allGet);
-  if (allGet) {
-    myRankAwardRankText->text = LanguageManager::GetText("所有奖励已领取");
+  bool canClaim = bool(offer.reward);
+  bool hasNextRank = Me().SeasonMaxRank < Ranks::MaxRank;
+  if (canClaim) {
+    myRankAwardRankText->text = LanguageManager::GetText("可领取{0}段位奖励", RankName(offer.rank));
+  } else if (hasNextRank) {
+    offer = RankReward::ForPlayer(Me(), Me().SeasonMaxRank + 1);
+    myRankAwardRankText->text = LanguageManager::GetText("达到{0}段位可领取奖励", RankName(offer.rank));
   } else {
-    auto key = canGet ? "可领取{0}段位奖励" : "达到{0}段位可领取奖励";
-    myRankAwardRankText->text = LanguageManager::GetText(key, RankName(offer.rank));
+    myRankAwardRankText->text = LanguageManager::GetText("所有奖励已领取");
   }
+
+  Parts::Show(myRankAwardParent, canClaim || hasNextRank);
+  Parts::Show(myHasAwardObj, canClaim);
+  Parts::Show(myNoAwardObj, !canClaim && hasNextRank);
+  // The mark of a reward that this rank gives only once. In later seasons it gives another one.
+  Parts::Show(myFirstAwardObj, canClaim && offer.first);
   ItemParts::ShowFirst(*myRankAwardItemSlot, offer.reward);
 }
 
@@ -474,8 +482,9 @@ void RankingHistoryPage::Init(int32_t season, int32_t rank, int32_t score) {
   if (auto info = SeasonManager::GetSeasonInfo(season)) mySeasonText->text = LanguageManager::GetText(info->Name);
   auto end = startOf(season + 1, /*minutes=*/-1);  // empty for the last season
   myTimeText->text = end.empty() ? end : startOf(season, /*minutes=*/1) + " - " + end;
-  // The stars below are counted by the score, so the rank must fit it and is reckoned from it, too. But a score that
-  // just fills a rank can also be the next rank without a star. Then the server's rank decides.
+  // The stars below are counted by the score, so the rank must fit it and is reckoned from it, too. A score that just
+  // fills a rank can mean that rank, which `scoreUp` asks for, or the next one without a star. The server's rank
+  // decides.
   int32_t byScore = Ranks::CalcRankByScore(score, /*scoreUp=*/true);
   int32_t shown = rank == byScore + 1 ? rank : byScore;
   myRankSetter->SetRank(shown, Me().Season);  // By the number of a past season it would show no rank.

@@ -14,11 +14,16 @@ void RankSetter::SetRank(int32_t rank, int32_t season) {
   int32_t grade = IsPresent(season) ? PlayerRankManager::CalcGradeByRank(rank) : 0;
   if (grade == 0) rank = 0;
   SetGrade(grade);
-  // Grades of several ranks also show which one it is, in two styles of numerals.
-  bool hasSteps = PlayerRankManager::GetGradeRank(grade) >= 2;
-  Parts::Show(myImageRank, hasSteps);
-  if (myImageRank && hasSteps)
-    ShowEmblem(*myImageRank, Format("rank/rank_{0}_{1}", grade < 3 ? 1 : 2, PlayerRankManager::CalcRemainRank(rank)));
+
+  // If the grade has several ranks, a numeral tells which of them it is.
+  bool hasSeveralRanks = PlayerRankManager::GetGradeRank(grade) >= 2;
+  Parts::Show(myImageRank, hasSeveralRanks);
+  if (myImageRank && hasSeveralRanks) {
+    int numeralStyle = grade < 3 ? 1 : 2;  // The two lowest grades have numerals of their own.
+    int32_t numeral = PlayerRankManager::CalcRemainRank(rank);
+    ShowEmblem(*myImageRank, Format("rank/rank_{0}_{1}", numeralStyle, numeral));
+  }
+
   if (myTextGrade) myTextGrade->text = LanguageManager::GetText(Format("grade_{0}", grade));
   if (myTextRank) myTextRank->text = LanguageManager::GetText(Format("rank_{0}", rank));
 }

@@ -74,7 +74,8 @@ class SeasonAwardPillar : public Component {
   void Init(int32_t grade) {
     myGradeText->text = LanguageManager::GetText(Format("grade_{0}", grade));
     ItemParts::ShowIcon(myEmblem, Format("rank/grade_{0}", grade));
-    myGotObj->SetActive(grade == BestGrade());  // only the best grade of the season is rewarded
+    // Marks what the player will get when the season ends: only his best grade is rewarded.
+    myGotObj->SetActive(grade == BestGrade());
     mySlot->DestroyChildren();
     auto& [id, count] = *AwardOf(grade)->begin();  // A pillar shows the first item of the reward.
     CollectionItemManager::Instance()->InstantiateModel(id, *mySlot, count, /*showRedPoint=*/false);
@@ -94,6 +95,7 @@ void SeasonAwardPanel::Init() {
     if (auto award = AwardOf(grade); award && !award->empty()) grades.push_back(grade);
   UIUtils::InitListItems(grades, *mySlot->node, *myPillarPrefab, /*deleteRedundantChildren=*/false,
                          [](Node& pillar, int, int32_t grade) { pillar.Get<SeasonAwardPillar>()->Init(grade); });
+  // If the player's grade earns nothing, IndexOf gives -1, and the first pillars are shown.
   RankAwardPanel::ScrollToCell(*myScroll, *mySlot, grades.IndexOf(BestGrade()));
 }
 

@@ -150,18 +150,18 @@ TopType ScoreTopField::GetTopType() const {
 // ---- the window
 
 void TopPanel::Created() {
-  auto follow = [this] {
+  auto followLevel = [this] {
     Me().OnLevelUpdate.Add(this, [this](Player&) { ShowHistoryButton(); });
     ShowHistoryButton();
   };
-  MeManager::Instance()->OnPlayerUpdate.Add(this, follow);
-  follow();
-  myToggleDispatcher->myToggleChangedEvent.Add(this, &TopPanel::ToggleChangedHandler);
-  myFriendToggle->OnValueChanged.Add(this, [this](bool) { RefreshList(); });
-  // If the link was lost before the board had come, it is asked for again now.
-  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
+  MeManager::Instance()->OnPlayerUpdate.Add(this, [=, this] {
+    followLevel();
+    // If the link was lost before the board had come, it is asked for again now.
     if (IsActive() && myShownRequestNumber != myLastRequestNumber) RefreshList();
   });
+  followLevel();
+  myToggleDispatcher->myToggleChangedEvent.Add(this, &TopPanel::ToggleChangedHandler);
+  myFriendToggle->OnValueChanged.Add(this, [this](bool) { RefreshList(); });
 }
 
 void TopPanel::ShowHistoryButton() {
@@ -180,7 +180,7 @@ void TopPanel::OnClose() {
   myToggleDispatcher->SetCurrentSelect(nullptr);
 }
 
-// Shows the board of the tab that was chosen.
+// Shows the board of the tab that was chosen, and none when the window closes: `selected` is null then.
 void TopPanel::ToggleChangedHandler(Node* selected) {
   Parts::Show(currentTopField, false);
   currentTopField = nullptr;
@@ -193,6 +193,20 @@ void TopPanel::ToggleChangedHandler(Node* selected) {
     Parts::Show(currentTopField, true);
   }
   RefreshList();
+}
+
+// Fetches the players with whom the player is friends, that is who follow each other.
+static void FetchFriends(TopManager::OnBriefs callback) {
+  auto listed = [=](const PlayerGetFriendsResponse& rep) {
+    List<int32_t> ids;
+    for (auto& item : rep.FriendsList) ids.push_back(item->PlayerId);
+    if (ids.empty())
+      callback(/*players=*/{});
+    else
+      OperPlayerGetInfo::DoOperation(ids, callback);
+  };
+  OperPlayerGetFriends::DoOperation(Me().Id, /*index=*/0, FriendsUtils::GetMaxPlayerCount(FriendState::Both),
+                                    FriendState::Both, listed);
 }
 
 void TopPanel::RefreshList() {
@@ -208,18 +222,10 @@ void TopPanel::RefreshList() {
     else
       ShowAll(players);
   });
-  if (!friends)
-    return TopManager::Instance()->GetTop(currentTopField->GetTopType(), currentTopField->currentGameId, show);
-  auto listed = [=](const PlayerGetFriendsResponse& rep) {
-    List<int32_t> ids;
-    for (auto& item : rep.FriendsList) ids.push_back(item->PlayerId);
-    if (ids.empty())
-      show(/*players=*/{});
-    else
-      OperPlayerGetInfo::DoOperation(ids, show);
-  };
-  OperPlayerGetFriends::DoOperation(Me().Id, /*index=*/0, FriendsUtils::GetMaxPlayerCount(FriendState::Both),
-                                    FriendState::Both, listed);
+  if (friends)
+    FetchFriends(show);
+  else
+    TopManager::Instance()->GetTop(currentTopField->GetTopType(), currentTopField->currentGameId, show);
 }
 
 void TopPanel::ShowAll(const Briefs& players) {
@@ -240,7 +246,7 @@ void TopPanel::ShowFriends(const Briefs& friends) {
   };
   auto players = friends;
   auto own = TopManager::ConvertPlayer(Me());
-  Sort(players, [](auto& a, auto& b) { return a->Id < b->Id; });
+  Sort(players, [](auto& a, auto& b) { return a->Id < b->Id; });  // This order stays among equal scores.
   players.push_back(own);
   Sort(players, [&](auto& a, auto& b) { return scoreOf(a) > scoreOf(b); });
   Refresh(players, players.IndexOf(own));

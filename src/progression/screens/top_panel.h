@@ -54,8 +54,8 @@ class TopField : public Component {
   COMPONENT(TopField, Component, myTopUnits, myTopUnit, mySelfUnit, myScrollTitle, myScrollGrid, myScrollRect)
 
  private:
-  List<Weak<TopUnit>> myTopUnits;
-  Weak<TopUnit> myTopUnit, mySelfUnit;
+  List<Weak<TopUnit>> myTopUnits;       // the podium
+  Weak<TopUnit> myTopUnit, mySelfUnit;  // the row that the list copies, and the player's own
   Weak<Node> myScrollTitle;
   Weak<ScrollGrid> myScrollGrid;
   Weak<class ExtendableHeightScrollRect> myScrollRect;

@@ -41,6 +41,7 @@ class ViewDepthControl : public NumberControl {
  private:
   void Init();
   Weak<InputField> myValue;
+  // At the slider's right and left end. The slider brings the camera nearer, so the "maximum" is the smaller distance.
   float myMaxDepth = 1, myMinDepth = 10;
 };
 

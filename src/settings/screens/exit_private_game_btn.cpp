@@ -15,13 +15,15 @@ class ExitPrivateGameBtn : public Component {
 
 REGISTER_COMPONENT(ExitPrivateGameBtn)
 
-// Only private matches have the button.
+// Only private matches have the button. Whether somebody has come is looked at when the window opens, and not again
+// while it is open.
 void ExitPrivateGameBtn::Enabled() {
   myButton->OnClick.Add(this, &ExitPrivateGameBtn::ButtonClickHandler);
   auto& game = MeManager::MainGame();
   if (!game || !game->IsPrivate()) return node->SetActive(false);
-  if (game->GameListType != GameListType::Solo && game->GameListType != GameListType::Guild) return;
-  // In a duel the button stays as long as all players are of one side.
+  bool isDuel = game->GameListType == GameListType::Solo || game->GameListType == GameListType::Guild;
+  if (!isDuel) return;
+  // As long as all players are of one side, nobody has come to face them.
   auto& players = MeManager::Instance()->GamePlayerList;
   myButton->node->SetActive(
       std::ranges::all_of(players, [&](auto& player) { return player->Faction == players[0]->Faction; }));

@@ -49,7 +49,7 @@ void RevezaPage::OnStartReveza() {
   LogUtils::Info("start kartin!!!");
   myLastQueryCookie = NetworkAcc::Instance()->QueryReveza(
       {this, [this](const Text& result) { OnGetResult(JsonUtils::FromJson<RevezaRet>(result)); }});
-  // Without a mark the test was refused, as the last one was only just now.
+  // Without a mark none was started: a test still runs that the player began before he left this page and came back.
   if (myLastQueryCookie.empty()) return Prompts::Tell("过于频繁, 请稍等几秒再试");
   ShowStart(/*possible=*/false, "检测中...");
 }
@@ -65,10 +65,13 @@ void RevezaPage::OnGetResult(const RevezaRet& ret) {
   if (!wifi && ret.jump_network != RevezaRet::kMobile) return;  // For other networks there are no rows.
   myWifiRoot->SetActive(wifi);
   my4GRoot->SetActive(!wifi);
+
+  enum Row { DirectWay, AcceleratorExit, DevicesOnWifi, Router };
   auto rows = (wifi ? myWifiRoot : my4GRoot)->GetAll<RevezaRow>();
-  rows.at(0)->Show(ret.direct_status, Format("{0}ms", ret.jump_direct), ret.direct_desc);
-  rows.at(1)->Show(ret.export_status, Format("{0}ms", ret.jump_export), ret.export_desc);
+  rows.at(DirectWay)->Show(ret.direct_status, Format("{0}ms", ret.jump_direct), ret.direct_desc);
+  rows.at(AcceleratorExit)->Show(ret.export_status, Format("{0}ms", ret.jump_export), ret.export_desc);
   if (!wifi) return;
-  rows.at(2)->Show(ret.terminal_status, LanguageManager::GetText("{0}台", ret.jump_terminal), ret.terminal_desc);
-  rows.at(3)->Show(ret.router_status, Format("{0}ms", ret.jump_router), ret.router_desc);
+  auto deviceCount = LanguageManager::GetText("{0}台", ret.jump_terminal);
+  rows.at(DevicesOnWifi)->Show(ret.terminal_status, deviceCount, ret.terminal_desc);
+  rows.at(Router)->Show(ret.router_status, Format("{0}ms", ret.jump_router), ret.router_desc);
 }

@@ -28,7 +28,7 @@ class SettingPanel : public Component {
   COMPONENT(SettingPanel, Component, Optional, myCameraToggle)
 
  private:
-  Weak<Node> myCameraToggle;
+  Weak<Node> myCameraToggle;  // Templates may name it, but nothing uses it.
 };
 
 // ---- a slider and a toggle for the setting of any key
@@ -51,8 +51,9 @@ class SettingToggle : public Component {
   Text myKey;
 };
 
-// ---- These stand on the node of a sound, and keep its volume at what the player has set.
+// ---- These stand on the node of a piece of music or a sound.
 
+// Keeps the music's volume at what the player has set.
 class MusicControl : public Component {
  public:
   void Created() override;
@@ -63,6 +64,7 @@ class MusicControl : public Component {
   float myVolume = 1;  // the sound's own volume, which the setting multiplies
 };
 
+// Has nothing to do: the volume of all sounds is set at one place, in the mixer.
 class SoundControl : public Component {
  public:
   COMPONENT(SoundControl, Component)
@@ -263,6 +265,7 @@ void SettingSlider::Enabled() {
 
 void SettingToggle::Enabled() {
   Ptr toggle = node->Get<Toggle>();
+  // From the second time on the listener below hears this. It then writes what is stored already, which does nothing.
   toggle->SetOn(SettingManager::GetValue<bool>(myKey));
   toggle->OnValueChanged.Add(this, [this](bool on) { SettingManager::SetValue(myKey, on); });
 }
@@ -356,7 +359,7 @@ void ControlSettingPanel::Started() {
   Ptr options = MySettingManager::Instance().get();
   auto bind = [&](Toggle& toggle, bool on, void (MySettingManager::*set)(bool)) {
     toggle.SetOn(on);
-    toggle.OnValueChanged.Add(&*options, set);
+    toggle.OnValueChanged.Add(&*options, set);  // The toggle calls the options themselves, not this panel.
   };
   bind(*myAutoPickToggle, options->AutoPick(), &MySettingManager::SetAutoPick);
   bind(*myAutoSwitchToggle, options->AutoSwitch(), &MySettingManager::SetAutoSwitch);

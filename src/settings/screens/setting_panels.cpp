@@ -44,7 +44,8 @@ void BattleCustomUI::DragMove(Vector3, Vector3 delta) {
 void BattleCustomUI::DragScale(Vector3 finger, Vector3) {
   Vector2 anchor = myAnchorPoint->rect->Position(), handleOffset = myDragScalePoint->rect->Position() - anchor;
   Vector2 fingerOffset = Vector2{finger.x - myCurPos.x, finger.y - myCurPos.y} - anchor;
-  // How far the finger is from the anchor in the handle's direction; 1 is where the handle lies at scale 1.
+  // How far the finger is from the anchor in the handle's direction, on either side of the anchor. 1 is where the
+  // handle lies at scale 1.
   float scale = std::abs(fingerOffset.x * handleOffset.x + fingerOffset.y * handleOffset.y) /
                 (handleOffset.x * handleOffset.x + handleOffset.y * handleOffset.y);
   SetScale(std::clamp(scale, myDragScaleRange.x, myDragScaleRange.y));
@@ -77,7 +78,7 @@ void FeedbackPanel::ShowLength(const Text& text) {
 
 // The server gets the ticked options as one number, with a bit for each.
 void FeedbackPanel::OptionChanged(int32_t option, bool on) {
-  uint32_t bit = 1u << (option & 31);
+  uint32_t bit = 1u << (option & 31);  // The number has 32 bits, and more options than that couldn't be told apart.
   myOption = on ? myOption | bit : myOption & ~bit;
 }
 

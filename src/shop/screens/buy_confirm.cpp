@@ -145,12 +145,11 @@ void SelectCouponPanel::Item_OnClick(CouponItem* item) {
   mySelectedItem = item;
   for (auto& listed : myItemList) listed->Select(listed == item);
   myNotUseObj->SetActive(!item);
+  myCallback(item ? item->Index : 0);
   UpdateBuyInfo();
 }
 
 void SelectCouponPanel::UpdateBuyInfo() {
-  myCallback(mySelectedItem ? mySelectedItem->Index : 0);
-
   // The price is shown in the currency of the chosen coupon, else of the first one.
   auto coupon = mySelectedItem ? mySelectedItem : ItemParts::ValueAt(myItemList, 0);
   myCurItemType = coupon ? coupon->CouponInfo->PlayerItemType : myPriceDict.begin()->first;
@@ -189,6 +188,7 @@ void BuyConfirmPanel::AskToBuy(int32_t id, Callback<void()> bought) {
       close();
       bought();
     };
+    // In spite of its name, this request buys the item.
     OperPlayerCollectionActive::DoOperation(id, currency, kCount, couponIndex, showReward);
   });
 }
@@ -225,9 +225,11 @@ void BuyConfirmPanel::Init(int32_t id, int32_t count, Confirm confirmCallback, c
 
   bool hasDesc = myShowDescTypes.contains(myColInfo->CollectionType) || myShowDescIds.contains(id);
   Parts::Show(myDesc, hasDesc);
-  if (hasDesc) myDesc->text = DescriptionOf(*myColInfo);
-  if (hasDesc && myColInfo->CollectionType == CollectionType::WeaponKit)
-    Parts::SetText(myFitWeaponText, WeaponKitManager::GetFitWeapons(id));
+  if (hasDesc) {
+    myDesc->text = DescriptionOf(*myColInfo);
+    bool isKit = myColInfo->CollectionType == CollectionType::WeaponKit;
+    if (isKit) Parts::SetText(myFitWeaponText, WeaponKitManager::GetFitWeapons(id));
+  }
   if (myGrid) myGrid->Resize();
 }
 
@@ -273,7 +275,6 @@ int32_t BuyConfirmPanel::PriceIn(PlayerItemType currency) const {
 void BuyConfirmPanel::UpdateCouponUI() {
   for (auto& [currency, price] : myPriceDict)
     myBtnGrid->Child(NameOf(currency))->GetBelow<Label>()->text = ToText(PriceIn(currency));
-  if (!myCouponObj) return;
   myCouponObj->SetActive(myCouponIndex >= 0);  // -1: the player has no coupon that fits. 0: He uses none.
   auto coupon = myCouponIndex >= 1 ? CouponAt(myCouponIndex) : nullptr;
   if (!coupon) return Parts::SetText(myCouponText, LanguageManager::GetText("BuyConfirmPanel.not_use_coupon"));
@@ -437,7 +438,8 @@ void BuyPackageConfirmPanel::AddCollectionItem(const CollectionInfo& collection,
 void BuyPackageConfirmPanel::Buy() {
   if (Me().GetPlayerItem(myPackage->PriceType) < myPrice)
     return ShowShortage(myPackage->PriceType, Prompts::WindowCloser(*this));
-  // The callback doesn't end with this window, so that the price goes off the player's record in any case.
+  // For packages the server sends no push with the cost, so the client takes the price off the player's record itself.
+  // The callback doesn't end with this window, so that this happens in any case.
   auto bought = [currency = myPackage->PriceType, price = myPrice,
                  close = Prompts::WindowCloser(*this)](auto& rewards) {
     if (price > 0) Me().CostPlayerItem({{currency, price}}, DCSourceOperate::BuyCollectionPackage);

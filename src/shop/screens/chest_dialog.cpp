@@ -26,6 +26,7 @@ static bool IsVoucher(int32_t chestId) {
 void ChestRewardDialog::ShowChestOpenResult(int32_t chestId, const Rewards& rewardList, int32_t count) {
   auto chest = FindOrLog(chestId, "ShowChestOpenResult");
   auto lobby = LobbyUIRoot::Instance();
+  // Outside the lobby nothing is shown. The player has the rewards in any case.
   if (!chest || !lobby) return;
   if (chest->Model.empty())  // There is nothing that could be seen opening.
     LobbyUIRoot::PopupRewardInQueue(rewardList);
@@ -33,7 +34,8 @@ void ChestRewardDialog::ShowChestOpenResult(int32_t chestId, const Rewards& rewa
     lobby->PopupOpenChestResultInQueue({.ChestId = chestId, .RewardList = rewardList, .Count = count});
 }
 
-// Each kind of chest has a window of its own. So have many rewards, which nobody wants to see one by one.
+// Chooses the window: the machine for vouchers has one of its own, a voucher needs none, as it isn't opened, and many
+// rewards are shown in waves, as nobody wants to see them one by one.
 void ChestRewardDialog::DoShowChestOpenResult(int32_t chestId, const Rewards& rewardList, int32_t count) {
   constexpr size_t kMostOneByOne = 9;  // rewards for each of which the player would tap once
   auto chest = FindOrLog(chestId, "ShowChestOpenResult");
@@ -75,11 +77,11 @@ void ChestRewardDialog::Init(int32_t chest, int32_t count) {
   Parts::Show(myCountText, count > 1);
   Parts::SetText(myCountText, Format("x{0}", count));
   myOpenBtnText->text = GetChestOpenBtnText(chest, /*isBag=*/false);
-  Parts::Show(myLaterBtn, !IsVoucher(chest));  // A voucher can't be opened here: its one button only closes the window.
+  Parts::Show(myLaterBtn, !IsVoucher(chest));  // A voucher has only one button, which closes the window.
 }
 
 void ChestRewardDialog::HandleOpen() {
   if (!ChestManager::GetChestInfo(myChest)) return;
-  if (IsVoucher(myChest)) return Prompts::CloseWindowOf(*this);  // It can't be opened here.
+  if (IsVoucher(myChest)) return Prompts::CloseWindowOf(*this);  // It isn't opened, but pays for other chests.
   myRequest.Run([&] { Open(myChest, OperPlayerOpenChest::kNotFromShop, Prompts::WindowCloser(*this)); });
 }

@@ -143,7 +143,8 @@ void ChestRewardMoney::Init(const ChestRewardData& data) {
 class ChestMultiRewardItemBase : public Component {
  public:
   Weak<Node> myContentSlot;
-  float myOpenAnimStartTime = 0, myOpenAnimSpeed = 1;
+  float myOpenAnimStartTime = 0;  // where the animation begins: 0 at its start, 1 at its end
+  float myOpenAnimSpeed = 1;
   float myOpenEffectDelay = 0.3f, myLoopEffectDelay = 0.2f;  // seconds
 
   void Init(const ChestRewardData& reward);
@@ -262,11 +263,11 @@ void RewardCardsPanel::Disabled() { RemoveCards(); }
 void ChestOpeningPanel::Created() { myBtn->OnClick.Add(this, &ChestOpeningPanel::Tapped); }
 
 // Another page has covered the window, and with that the chest or the reward is gone. A closed chest comes again, and
-// otherwise the window goes on as after a tap. When the window is only just opening, Begin takes this back.
+// otherwise the window goes on as after a tap. When the window is only just opening, Begin cancels this.
 void ChestOpeningPanel::Enabled() {
   After(0, [this] {
-    if (myIndex == 0)
-      Begin(myChestIndex);
+    if (myNextReward == 0)
+      Begin(myChestId);
     else
       Tapped();
   });
@@ -279,13 +280,13 @@ void ChestOpeningPanel::Disabled() {
   myBtn->interactable = true;
 }
 
-void ChestOpeningPanel::Begin(int32_t chestIndex) {
-  StopRoutines();
-  myChestIndex = chestIndex;
-  myIndex = 0;
+void ChestOpeningPanel::Begin(int32_t chestId) {
+  StopRoutines();  // also what Enabled has put off to the next frame
+  myChestId = chestId;
+  myNextReward = 0;
   myBtn->interactable = false;  // until the chest stands there
   if (myRewardList.empty()) return Prompts::CloseWindowOf(*this);
-  Run(BringChest(ChestManager::GetChestInfo(chestIndex)->Model));
+  Run(BringChest(ChestManager::GetChestInfo(chestId)->Model));
 }
 
 Routine ChestOpeningPanel::BringChest(Text model) {
@@ -302,7 +303,7 @@ Routine ChestOpeningPanel::BringChest(Text model) {
 }
 
 void ChestOpeningPanel::Tapped() {
-  if (myIndex < myRewardList.Count())
+  if (myNextReward < myRewardList.Count())
     Run(Advance());
   else
     Prompts::CloseWindowOf(*this);
@@ -311,7 +312,7 @@ void ChestOpeningPanel::Tapped() {
 // What a tap does: it shows the next rewards. The first one also opens the chest.
 Routine ChestOpeningPanel::Advance() {
   myBtn->interactable = false;
-  if (myIndex == 0) {
+  if (myNextReward == 0) {
     OpenChest(/*multi=*/false);
     co_await Seconds(myOpenTime);
   }
@@ -337,33 +338,33 @@ void ChestOpeningPanel::OpenChest(bool multi) {
 
 REGISTER_COMPONENT(ChestRewardPanel)
 
-// Inserts a reward by chance anywhere from index `first` on, but not at the very end.
+// Inserts a reward by chance before one of those from index `first` on. If none stands there, it becomes the last.
 static void InsertAtRandom(int first, Rewards& list, const Ref<ChestRewardData>& reward) {
   list.insert(list.begin() + first + RandomUtils::Below(list.Count() - first), reward);
 }
 
-// Nothing is inserted before the first reward, and nothing behind the second one, which so comes last.
+// The first reward stays first. The second one is put behind it and all others before the second, so it comes last.
 Rewards ChestRewardPanel::Shuffled(const Rewards& rewardList) {
   Rewards shuffled;
   for (auto& reward : rewardList) InsertAtRandom(shuffled.empty() ? 0 : 1, shuffled, reward);
   return shuffled;
 }
 
-void ChestRewardPanel::Init(int32_t chestIndex, const Rewards& rewardList) {
+void ChestRewardPanel::Init(int32_t chestId, const Rewards& rewardList) {
   myRewardList = Shuffled(KnownRewards(rewardList));
   Parts::Show(myMoney, false);
-  Begin(chestIndex);
+  Begin(chestId);
 }
 
 Routine ChestRewardPanel::ShowNext() {
-  float delay = ItemParts::ValueAtOrLast(myShowItemDelay, myIndex);
-  float time = ItemParts::ValueAtOrLast(myShowTime, myIndex);
+  float delay = ItemParts::ValueAtOrLast(myShowItemDelay, myNextReward);
+  float time = ItemParts::ValueAtOrLast(myShowTime, myNextReward);
   Parts::Show(myMoney, false);
-  if (myIndex == 0)
+  if (myNextReward == 0)
     After(myShowItemEffectDelay, [this] { myObjs.push_back(ItemParts::ShowCopy(myShowItemEffect, node)); });
-  After(delay, [this, reward = myRewardList[myIndex]] { ShowCard(*reward); });
+  After(delay, [this, reward = myRewardList[myNextReward]] { ShowCard(*reward); });
   co_await Seconds(std::max(delay, time));
-  ++myIndex;  // Only now has the player seen it. If another window has covered this one before, it is shown again.
+  ++myNextReward;  // Only now has the player seen it. If another window has covered this one before, it is shown again.
 }
 
 void ChestRewardPanel::ShowCard(const ChestRewardData& reward) {
@@ -399,12 +400,12 @@ Rewards ChestMultiRewardPanel::Shuffled(const Rewards& rewardList) {
   return shuffled;
 }
 
-void ChestMultiRewardPanel::Init(int32_t chestIndex, const Rewards& rewardList, int32_t chestCount) {
+void ChestMultiRewardPanel::Init(int32_t chestId, const Rewards& rewardList, int32_t chestCount) {
   myRewardList = Shuffled(KnownRewards(rewardList));
   myChestCount = chestCount;
   if (chestCount > 1) Parts::SetText(myChestCountText, ToText(chestCount));
   Parts::Show(myChestCountObj, false);  // until the chest stands there
-  Begin(chestIndex);
+  Begin(chestId);
 }
 
 void ChestMultiRewardPanel::OnChestReady() { Parts::Show(myChestCountObj, myChestCount > 1); }
@@ -416,10 +417,12 @@ void ChestMultiRewardPanel::OpenChest(bool) {
 
 // Shows a wave of cards: they fly to their places face down, and are then turned over one by one.
 Routine ChestMultiRewardPanel::ShowNext() {
-  int count = std::min(myShowCountOnce, myRewardList.Count() - myIndex);
+  int count = std::min(myShowCountOnce, myRewardList.Count() - myNextReward);
   for (int cardIndex = 0; cardIndex < count; ++cardIndex) {
-    auto& reward = *myRewardList[myIndex + cardIndex];
-    if (!Fly(reward, cardIndex)) continue;
+    auto& reward = *myRewardList[myNextReward + cardIndex];
+    int quality = QualityIndexOf(myQuality, reward);
+    if (quality < 0) continue;  // The template lacks the effects for it, which is logged.
+    Fly(quality, cardIndex);
     if (auto* card = MakeCard(reward, *mySlot)) card->SetActive(false);  // until it has arrived
   }
   co_await Seconds(myShowItemDelay);
@@ -432,12 +435,10 @@ Routine ChestMultiRewardPanel::ShowNext() {
     delay += myShowItemInterval;
   }
   co_await Seconds(delay + kPauseAfterWave);
-  myIndex += count;  // only now, as in ChestRewardPanel
+  myNextReward += count;  // only now, as in ChestRewardPanel
 }
 
-bool ChestMultiRewardPanel::Fly(const ChestRewardData& reward, int cardIndex) {
-  int quality = QualityIndexOf(myQuality, reward);
-  if (quality < 0) return false;
+void ChestMultiRewardPanel::Fly(int quality, int cardIndex) {
   // A track is the path on which the reward flies.
   int trackIndex = myRandom ? static_cast<int>(RandomUtils::Below(myItemTrackName.Count())) : cardIndex;
   Text track = ItemParts::ValueAt(myItemTrackName, trackIndex);
@@ -445,12 +446,11 @@ bool ChestMultiRewardPanel::Fly(const ChestRewardData& reward, int cardIndex) {
                                                  myPosSlot->Children().at(cardIndex), /*parentObj=*/{},
                                                  TriggerParams::Of({{"track", track}}))
                       .GetNode();
-  if (!carrier) return true;
+  if (!carrier) return;
   carrier->SetParent(myItemSource->Parent(), /*keepWorld=*/false);
   // What flies has an effect of its own.
   TriggerManager::ExecuteTrigger(ItemParts::ValueAt(myQualityFlyTrigger, quality), /*source=*/carrier,
                                  /*target=*/carrier);
-  return true;
 }
 
 Routine ChestMultiRewardPanel::Reveal(Weak<ChestMultiRewardItem> card, float delay) {
@@ -493,6 +493,7 @@ void NiuDanRewardPanel::Begin() {
   StopRoutines();
   RemoveCards();
   if (myEffectParent) myEffectParent->DestroyChildren();
+  // At the end the last two come back. myOkBtn stays hidden, as a tap closes the window.
   Parts::Show(List{myOkBtn, myClickToCloseText, myClickToCloseBtn}, false);
   Run(Show());
 }
@@ -509,7 +510,8 @@ Routine NiuDanRewardPanel::Show() {
     co_await Seconds(myBallInterval);
   }
 
-  // The player can close the window when the last ball is gone.
+  // The player can close the window at about the time when the last ball goes. The loop has already waited
+  // myBallInterval for that ball, and kPause stands for the time in which it rolls before it shows its item.
   constexpr float kPause = 0.5f;
   co_await Seconds(std::max(0.f, myBallDestroyTime - myBallInterval) + kPause);
   Parts::Show(List{myClickToCloseText, myClickToCloseBtn}, true);

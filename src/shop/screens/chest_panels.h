@@ -51,12 +51,12 @@ class ChestOpeningPanel : public RewardCardsPanel {
             myChestSlot, mySlot)
 
  protected:
-  void Begin(int32_t chestIndex);            // brings the chest with this id; myRewardList must be filled
+  void Begin(int32_t chestId);               // brings the chest; myRewardList must be filled
   virtual void OnChestReady() {}             // The chest stands there and waits for the first tap.
   virtual void OpenChest(bool multi);        // `multi`: there are several chests, and they open faster
   virtual Routine ShowNext() { co_return; }  // shows the next rewards; ends when the player may tap again
 
-  int32_t myIndex = 0;  // the next reward of myRewardList
+  int32_t myNextReward = 0;  // its index in myRewardList; rises when the player has seen the reward
   Weak<Node> mySlot;
   Weak<Button> myBtn;
 
@@ -65,7 +65,7 @@ class ChestOpeningPanel : public RewardCardsPanel {
   Routine Advance();
   void Tapped();
 
-  int32_t myChestIndex = 0;  // the chest's id
+  int32_t myChestId = 0;
   Text myOpenAnim;
   float myOpenTime = 0;         // seconds until the first reward comes out
   List<Text> myChestOpenAnims;  // animations, and their layers, for a chest without a ChestRewardModel
@@ -76,7 +76,7 @@ class ChestOpeningPanel : public RewardCardsPanel {
 
 class ChestRewardPanel : public ChestOpeningPanel {
  public:
-  void Init(int32_t chestIndex, const Rewards& rewardList);
+  void Init(int32_t chestId, const Rewards& rewardList);
   // The order in which they are shown: by chance, but the first stays first and the second comes last.
   static Rewards Shuffled(const Rewards& rewardList);
   COMPONENT(ChestRewardPanel, ChestOpeningPanel, myShowItemDelay, myShowTime, myShowItemEffect, myShowItemEffectDelay,
@@ -100,7 +100,7 @@ class ChestRewardPanel : public ChestOpeningPanel {
 
 class ChestMultiRewardPanel : public ChestOpeningPanel {
  public:
-  void Init(int32_t chestIndex, const Rewards& rewardList, int32_t chestCount);
+  void Init(int32_t chestId, const Rewards& rewardList, int32_t chestCount);
   // The order in which they are shown: by chance, but currencies keep their places.
   static Rewards Shuffled(const Rewards& rewardList);
   COMPONENT(ChestMultiRewardPanel, ChestOpeningPanel, myChestCountText, myChestCountObj, myItemSource, myPosSlot,
@@ -111,8 +111,8 @@ class ChestMultiRewardPanel : public ChestOpeningPanel {
   void OnChestReady() override;
   void OpenChest(bool) override;
   Routine ShowNext() override;
-  // Lets a reward fly out of the chest to the place of its card. False when its quality has no effect for that.
-  bool Fly(const ChestRewardData& reward, int cardIndex);
+  // Lets a reward fly out of the chest to the place of its card. `quality` is its index in myQuality.
+  void Fly(int quality, int cardIndex);
   Routine Reveal(Weak<ChestMultiRewardItem> card, float delay);  // turns a card over after so many seconds
 
   Weak<Label> myChestCountText;
@@ -128,7 +128,7 @@ class ChestMultiRewardPanel : public ChestOpeningPanel {
 
 class NiuDanRewardPanel : public RewardCardsPanel {
  public:
-  void Init(int32_t chestIndex, const Rewards& rewardList);
+  void Init(int32_t chestId, const Rewards& rewardList);
   void OnClose();
   MESSAGES(OnClose)
 

@@ -110,7 +110,7 @@ void NiuDanRewardRatePanel::InitGoldOrPurpleGrid(const ChestManager::Rates& rate
       LogUtils::Error("NiuDanRewardRatePanel.Init pack:{} colList.Count = {} != 1", name, items.size());
     if (!items.empty()) prizes[name] = items[0];
   }
-  if (prizes.empty()) return;
+  if (prizes.empty()) return;  // Without such a prize the section stays as it is.
   auto& first = *prizes.begin()->second;
   spliter.GetBelow<Label>()->text =
       LanguageManager::GetText(Format("niudan_rate_title_{0}_{1}", first.CollectionType, first.Quality));

@@ -12,7 +12,8 @@ class CollectionItemUI;
 class RewardRatePanel : public Component {
  public:
   CollectionQuality GetPackQuality(const Text& name) const;
-  // The names in `rates` in the order in which they are listed: the best quality first, and within it the rarest.
+  // The names in `rates` in the order in which they are listed: the best quality first, and within it the rarest. What
+  // has no quality (None) stands before all others.
   List<Text> Sorted(const ChestManager::Rates& rates) const;
   static Text PercentText(float rate);
   COMPONENT(RewardRatePanel, Component, myRewardTypeList, myRewardTypeQualityList, myRewardQualityList,

@@ -219,27 +219,31 @@ void DailyProductPanel::RefreshProduct(const Text& dailyProductType) {
   MyEventManager::OnChestVoucherShow_Coin(dailyProductType == ITEM);
   Run(myRefreshCorotine, FetchWhenDue());
   RebuildWhenPricesChange();
-
-  // A window that asks for a price may do so for a product that isn't here any more.
-  List<int32_t> products;
-  for (int32_t slot = 0; slot < DailyProductManager::GetMaxSlot(dailyProductType); ++slot)
-    products.push_back(ProductIn(dailyProductType, slot).id);
-  if (products != myShownProducts) BuyConfirmPanel::Close();
-  myShownProducts = products;
+  CloseOutdatedOffer(dailyProductType);
 
   bool isShowcase = dailyProductType == TOY;
   myProductObj->SetActive(!isShowcase);
   myDisplayObj->SetActive(isShowcase);
   myGrid->DestroyChildren();
-  bool willChange = true;
+  bool hasCountdown = true;
   if (isShowcase)
     FillShowcase();
   else
-    willChange = FillGrid(dailyProductType);
-  myRefreshObj->SetActive(willChange);
+    hasCountdown = FillGrid(dailyProductType);
+  myRefreshObj->SetActive(hasCountdown);
+  // The player can pay for other products only where the server draws them.
   Parts::Show(myRefreshBtn, !DailyProductManager::IsAlwaysSell(dailyProductType));
-  if (myRefreshObj->IsActiveSelf())
+  if (hasCountdown)
     myCountdownUI->StartCountdown(ClampTo<int32_t>(TimeManager::CalTimeRemain(Me().DailyProductRefreshTime)));
+}
+
+// The window that asks for a price may be open for a product that this page doesn't have any more.
+void DailyProductPanel::CloseOutdatedOffer(const Text& type) {
+  List<int32_t> products;
+  for (int32_t slot = 0; slot < DailyProductManager::GetMaxSlot(type); ++slot)
+    products.push_back(ProductIn(type, slot).id);
+  if (products != myShownProducts) BuyConfirmPanel::Close();
+  myShownProducts = products;
 }
 
 bool DailyProductPanel::FillGrid(const Text& type) {
@@ -247,17 +251,18 @@ bool DailyProductPanel::FillGrid(const Text& type) {
   // Behind the player's own slots one sees the next one that a higher level will open.
   int32_t ownSlots = DailyProductManager::GetMaxSlotsByLevel(type, Me().Level, now);
   int32_t shownSlots = std::min(DailyProductManager::GetMaxSlot(type), ownSlots + 1);
-  bool willChange = true;
+  bool hasCountdown = true;
   for (int32_t slot = 0; slot < shownSlots; ++slot) {
     auto rule = DailyProductManager::GetSlotConfig(type, slot, now);
     if (!rule) continue;
-    willChange = rule->SellLimit;  // The last slot decides whether the page tells when new products come.
+    // With a SellLimit the slot sells once until the server draws anew. The page's last slot stands for all.
+    hasCountdown = rule->SellLimit;
     if (slot < ownSlots)
       AddCell(type, *rule);
     else
       ItemParts::ShowCopy(myLockPrefab, myGrid)->Get<DailyProductLockUI>()->Init(type, slot);
   }
-  return willChange;
+  return hasCountdown;
 }
 
 void DailyProductPanel::AddCell(const Text& type, const SlotRule& rule) {
@@ -286,7 +291,7 @@ void DailyProductPanel::FillShowcase() {
     if (!unit.node->IsActiveSelf()) continue;
     Text time = "";
     if (rule->HasTime) time = day(rule->StartTime) + "-" + day(rule->EndTime) + LanguageManager::GetText("常驻");
-    unit.Init(id, rule->CurrencyOf(id), time, /*recommend=*/false, /*count=*/1);
+    unit.Init(id, rule->CurrencyOf(id), time, /*recommend=*/false, /*count=*/1);  // Toys are sold one by one.
     unit.node->Get<BuyDailyProductBtn>()->Init(TOY, slot, rule->CurrencyOf(id));
   }
 }
@@ -295,6 +300,7 @@ void DailyProductPanel::AskToRefresh() {
   constexpr int32_t kCost = Const::REFRESH_DAILY_PRODUCT_COST;
   constexpr int32_t kTimes = Const::REFRESH_DAILY_PRODUCT_TIMES;
   Text type = GetCurSelect();
+  // The question also tells how many times are left today. It is therefore asked even when none is.
   int32_t left = kTimes - Me().GetDailyProductManualRefreshCountToday(type);
   auto confirmed = [=, this] {
     if (left < 1) return Prompts::Tell("刷新次数已达今日上限，请明天再来吧");

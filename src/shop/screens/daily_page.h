@@ -32,12 +32,13 @@ class DailyProductPanel : public Component {
  private:
   void FollowPlayer();
   void TabChanged(Node* tab);
-  void Rebuild();                   // draws the open tab by the player's record
-  void Fetch();                     // asks the server for the products, and draws them
-  void RebuildOrFetch();            // the latter if the server has drawn new products since
-  Routine FetchWhenDue();           // does so when the server has drawn new ones
-  void RebuildWhenPricesChange();   // with a sale, or with the day's offers of the showcase
-  bool FillGrid(const Text& type);  // false when these products never change
+  void Rebuild();                  // draws the open tab by the player's record
+  void Fetch();                    // asks the server for the products, and draws them
+  void RebuildOrFetch();           // the latter if the server has drawn new products since
+  Routine FetchWhenDue();          // does so when the server has drawn new ones
+  void RebuildWhenPricesChange();  // with a sale, or with the day's offers of the showcase
+  void CloseOutdatedOffer(const Text& type);
+  bool FillGrid(const Text& type);  // whether the player waits for new products, so that the page counts down to them
   void AddCell(const Text& type, const SlotRule& rule);
   void FillShowcase();
   void AskToRefresh();

@@ -124,6 +124,7 @@ void BuyNiuDanSubPanel::Init(int32_t celId) {
                     [&](Node& button, int32_t count) { button.Get<ProductChestBtn>()->Init(chest, count); });
   // Each event's chest should have a guaranteed prize (BaoDi). The page also works without one.
   if (!InitBaoDi(chest)) LogUtils::Error("InitBaoDi failed!");
+  // This display can show only weapon kits (WK).
   if (MainPrizeOf(config).CollectionType == CollectionType::WeaponKit) myWKDisplay->Init(celId);
 }
 
@@ -155,9 +156,21 @@ void BuyNiuDanPanel::Created() { mySnapCenterSR->OnCenter = {this, &BuyNiuDanPan
 
 void BuyNiuDanPanel::Enabled() {
   auto events = CelebrationTotalController::Instance()->FindAllNiuDanCeles();
-  mySlot->Get<GridGroup>()->cellSize = node->rect->Size();
+  ShowPages(events);
+  ShowButtons(events);
 
-  // The pages of events that have ended go.
+  // The pages have their places only in the next frame. An event's own page may have asked for one (sTargetCelId).
+  After(0, [this] {
+    int index = IndexOf(sTargetCelId);
+    sTargetCelId = 0;
+    if (index < 0) index = mySubPanelList.HasIndex(lastIndex) ? lastIndex : 0;
+    if (!mySubPanelList.empty()) CenterOnSub(mySubPanelList[index]->myCelId);
+  });
+}
+
+void BuyNiuDanPanel::ShowPages(const Events& events) {
+  mySlot->Get<GridGroup>()->cellSize = node->rect->Size();  // so that one page fills the room
+
   for (auto& page : List(mySubPanelList)) {
     bool isRunning = std::ranges::any_of(events, [&](auto& event) { return event->ID == page->myCelId; });
     if (isRunning) continue;
@@ -180,21 +193,15 @@ void BuyNiuDanPanel::Enabled() {
     mySubPanelList[IndexOf(event->ID)]->Init(event->ID);
   }
   mySnapCenterSR->SetDirty();
+}
 
+void BuyNiuDanPanel::ShowButtons(const Events& events) {
   cel2Btn.clear();
   myBtns->SetActive(events.size() > 1);
   UIUtils::FillList(*myBtns->Children().at(0), events, [this](Node& button, auto& event) {
     button.GetBelow<Label>()->text = ToText(event->ID);  // The button is too small for the event's name.
     button.Get<Button>()->OnClick.Add(this, [this, id = event->ID] { CenterOnSub(id); });
     cel2Btn[event->ID] = button.Get<Button>();
-  });
-
-  // The pages have their places only in the next frame. An event's own page may have asked for one (sTargetCelId).
-  After(0, [this] {
-    int index = IndexOf(sTargetCelId);
-    sTargetCelId = 0;
-    if (index < 0) index = mySubPanelList.HasIndex(lastIndex) ? lastIndex : 0;
-    if (!mySubPanelList.empty()) CenterOnSub(mySubPanelList[index]->myCelId);
   });
 }
 

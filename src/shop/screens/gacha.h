@@ -8,6 +8,7 @@ class BuyNiuDanSubPanel;
 class Label;
 class NiuDanWKDisplayItem;
 class SnapCenterScrollRect;
+struct CelebrationInfo;
 struct ChestInfo;
 
 // Shows the kits that one can win. "Bundles/Prefabs/UI/Shop/KitDisplay" is a ready one.
@@ -39,11 +40,14 @@ class BuyNiuDanPanel : public Component {
   COMPONENT(BuyNiuDanPanel, Component, mySnapCenterSR, mySlot, myBtns)
 
  private:
-  int IndexOf(int32_t celId) const;  // the place of the event's page in mySubPanelList; -1 for none
+  using Events = List<Ref<CelebrationInfo>>;
+  void ShowPages(const Events& events);    // brings a page for each event, and removes those of ended ones
+  void ShowButtons(const Events& events);  // none for a single event
+  int IndexOf(int32_t celId) const;        // the place of the event's page in mySubPanelList; -1 for none
 
   Weak<SnapCenterScrollRect> mySnapCenterSR;
   Weak<Node> mySlot, myBtns;
   List<Weak<BuyNiuDanSubPanel>> mySubPanelList;
   Map<int32_t, Weak<Button>> cel2Btn;
-  int lastIndex = 0;
+  int lastIndex = 0;  // of the page that was in the middle last
 };

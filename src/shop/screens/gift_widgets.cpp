@@ -60,13 +60,15 @@ Routine PromotionGiftBtn::CountDownLeftTime() {
     TimeSpan untilEnd{myExpireTime.ticks - TimeManager::GetDateTime().ticks};
     int64_t secondsLeft = std::max<int64_t>(0, untilEnd.TotalSeconds());
     myMiniteText->text = LargestUnit(secondsLeft);
-    co_await Seconds(secondsLeft > 0 ? 1 : 0);  // The button can't be hidden inside of the call that shows it.
-    if (secondsLeft == 0) co_return node->SetActive(false);
+    if (secondsLeft == 0) break;
+    co_await Seconds(1);
   }
+  // Enabled may have come here at once. The button can't be hidden inside of the call that shows it.
+  co_await Seconds(0);
+  node->SetActive(false);
 }
 
-// In a list that scrolls, the effect is hidden as soon as the list's upper or lower edge cuts the button off. The
-// button is as wide as the list.
+// The effect is hidden as soon as the upper or lower edge of a scrolling list cuts the button off.
 void PromotionGiftBtn::UpdateEffectVisible() {
   if (node->Position() == myLastPosition) return;
   myLastPosition = node->Position();
@@ -74,40 +76,61 @@ void PromotionGiftBtn::UpdateEffectVisible() {
   if (!mask) return;
   // Corner 0 is the lower left one, 2 the upper right one.
   auto own = node->rect->WorldCorners(), list = mask->node->rect->WorldCorners();
-  Parts::Show(myEffect,
-              own[0].x <= list[0].x && own[2].x >= list[2].x && own[0].y >= list[0].y && own[2].y <= list[2].y);
+  bool isAsWideAsList = own[0].x <= list[0].x && own[2].x >= list[2].x;
+  bool isCutOff = own[0].y < list[0].y || own[2].y > list[2].y;
+  Parts::Show(myEffect, isAsWideAsList && !isCutOff);
 }
 
 // ---- all gifts on offer
+
+namespace {
+// The nodes that show gifts stand in the order of these groups.
+enum class GiftGroup { Timed, Normal, Counted, SoldOut };
+
+struct ShownGift {
+  std::pair<GiftGroup, int64_t> order;  // Within a group the lowest number comes first.
+  Node* node;                           // null when the handler has made none
+};
+}  // namespace
+
+static void PutInOrder(List<ShownGift> gifts, int firstSiblingIndex) {
+  Sort(gifts, [](auto& a, auto& b) { return a.order < b.order; });
+  for (auto& gift : gifts) {
+    if (!gift.node) continue;
+    gift.node->SetSiblingIndex(firstSiblingIndex);
+    ++firstSiblingIndex;
+  }
+}
+
+// The handler is also told which of these gifts ends first and how many there are, so all must be known before.
+static void ShowNewHeroGifts(const Player& player, int64_t now, const PromotionGiftClientManager::Handlers& handlers,
+                             List<ShownGift>& shown) {
+  struct Offer {
+    int32_t id;
+    int64_t end;
+  };
+  List<Offer> offers;
+  for (auto& [id, end] : player.PromotionGiftNewHero->Actives)
+    if (end > now && PromotionGiftManager::GetNewHeroProGift(id)) offers.push_back({id, end});
+  auto endsFirst = std::ranges::min_element(offers, {}, &Offer::end);
+  for (auto& [id, end] : offers) {
+    auto& gift = *PromotionGiftManager::GetNewHeroProGift(id);
+    shown.push_back({{GiftGroup::Timed, end}, handlers.newHero(gift, end, endsFirst->id, offers.Count())});
+  }
+}
 
 void PromotionGiftClientManager::LoopActivePromotionGifts(const Handlers& handlers, int firstSiblingIndex) {
   auto& player = MeManager::MainPlayer();
   if (!player) return;
   using Gifts = PromotionGiftManager;
-  enum Group { Timed, Normal, Counted, SoldOut };
-  struct Entry {
-    std::pair<Group, int64_t> order;  // The nodes are ordered by their groups, and then by this number.
-    Node* child;
-  };
-  List<Entry> entries;
+  using enum GiftGroup;
+  List<ShownGift> shown;
   int64_t now = TimeManager::GetTime();
-
-  struct HeroGift {
-    int32_t id;
-    int64_t end;
-  };
-  List<HeroGift> heroGifts;
-  for (auto& [id, end] : player->PromotionGiftNewHero->Actives)
-    if (end > now && Gifts::GetNewHeroProGift(id)) heroGifts.push_back({id, end});
-  auto endsFirst = std::ranges::min_element(heroGifts, {}, &HeroGift::end);
-  for (auto& [id, end] : heroGifts) {
-    auto* child = handlers.newHero(*Gifts::GetNewHeroProGift(id), end, endsFirst->id, heroGifts.Count());
-    entries.push_back({{Timed, end}, child});
-  }
+  ShowNewHeroGifts(*player, now, handlers, shown);
 
   for (auto& [id, end] : player->PromotionGiftOnce->Actives) {
     if (auto gift = Gifts::GetOnceProGift(id); gift && end > now)
-      entries.push_back({{Timed, end}, handlers.once(*gift, end)});
+      shown.push_back({{Timed, end}, handlers.once(*gift, end)});
   }
 
   // Which daily gifts are on offer doesn't stand in the player's record. The server was asked for it.
@@ -116,24 +139,21 @@ void PromotionGiftClientManager::LoopActivePromotionGifts(const Handlers& handle
     if (!gift || player->Level < gift->LevelMin || player->Level > gift->LevelMax) continue;
     int64_t start = since.TotalMilliseconds(), end = start + gift->Minutes * int64_t{60'000};
     bool isBought = player->PromotionGiftDaily->Buys.Get(id) >= start;
-    if (now < end && !isBought) entries.push_back({{Timed, end}, handlers.daily(*gift, end)});
+    if (now < end && !isBought) shown.push_back({{Timed, end}, handlers.daily(*gift, end)});
   }
 
+  // The player has one normal gift at a time, or none (0).
   if (auto gift = Gifts::GetNormalProGift(player->PromotionGiftNormal->CurrentId); gift && gift->Id >= 1)
-    entries.push_back({{Normal, 0}, handlers.normal(*gift)});
+    shown.push_back({{Normal, 0}, handlers.normal(*gift)});
+
+  // Gifts that can be bought a number of times stay in sight when the player has used these up.
   for (auto& [id, gift] : Gifts::LimitTimeProGifts) {
     int32_t left = 0;
     bool canBuy = player->PromotionGiftLimitTime->CanBuy(gift, now, left);
     int64_t highestIdFirst = -int64_t{id};
-    entries.push_back({{canBuy ? Counted : SoldOut, highestIdFirst}, handlers.limit(gift, left)});
+    shown.push_back({{canBuy ? Counted : SoldOut, highestIdFirst}, handlers.limit(gift, left)});
   }
-
-  Sort(entries, [](auto& a, auto& b) { return a.order < b.order; });
-  for (auto& entry : entries) {
-    if (!entry.child) continue;
-    entry.child->SetSiblingIndex(firstSiblingIndex);
-    ++firstSiblingIndex;
-  }
+  PutInOrder(shown, firstSiblingIndex);
 }
 
 void PromotionGiftClientManager::HideAll(Node& parent, std::string_view prefix) {
@@ -184,6 +204,7 @@ void PromotionGiftClientManager::AwaitNextDraw() {
 // The gifts of all new heroes share one button, that of the gift which ends first. The normal and the counted gifts
 // have none.
 void PromotionGiftClientManager::RefreshPromotionGiftBtns() {
+  HideAll(*myPromotionGiftBtnParent);  // AddBtn shows again what is still on offer.
   auto add = [this](std::string_view kind, const PromotionGiftInfoBase& gift, int64_t end) {
     return AddBtn(Format("{0}{1}_{2}", BTN_PREFIX, kind, gift.Id), gift.Banner, TimeManager::ToDateTime(end));
   };
@@ -192,7 +213,6 @@ void PromotionGiftClientManager::RefreshPromotionGiftBtns() {
     if (button) button->Get<PromotionGiftBtn>()->SetCount(count);
     return button;
   };
-  HideAll(*myPromotionGiftBtnParent);
   auto once = [&](auto& gift, int64_t end) { return add("once", gift, end); };
   auto daily = [&](auto& gift, int64_t end) { return add("daily", gift, end); };
   LoopActivePromotionGifts({.newHero = newHero, .once = once, .daily = daily}, myBtnFirstSiblingIndex);

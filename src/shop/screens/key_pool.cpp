@@ -82,18 +82,23 @@ void KeyPoolInfoPanel::HandlePlayerUpdate() {
 void KeyPoolInfoPanel::RefreshUI() {
   if (!MeManager::MainPlayer()) return;
   auto value = ClampTo<int32_t>(Me().KeyPool());
-  bool isFillingFast = value < FirstMark();
-  bool isFull = !isFillingFast && value >= SecondMark();
   ShowOnSliders(value, *mySlider, *mySlider2);
   myAwardCountText->text = ToText(value);
-  myAwardCountText->color = isFillingFast ? myNormalColor : myPowerOverflowColor;
+  myAwardCountText->color = value < FirstMark() ? myNormalColor : myPowerOverflowColor;
   Parts::SetText(myAwardLimitText, ToText(FirstMark()));
   myTopLimitText->text = ToText(SecondMark());
 
-  int32_t keysPerHour = Me().GetProp(isFillingFast ? PlayerPropType::KeyPoolSpd : PlayerPropType::KeyPoolSpd2);
-  myRecoverText->text = ToText(isFull ? 0 : keysPerHour);
-  myRecoverText->color = isFillingFast ? myNormalColor : myOverflowColor;
-  if (isFull) myRecoverText->color = myFullColor;
+  int32_t keysPerHour = 0;
+  if (value < FirstMark()) {
+    keysPerHour = Me().GetProp(PlayerPropType::KeyPoolSpd);
+    myRecoverText->color = myNormalColor;
+  } else if (value < SecondMark()) {
+    keysPerHour = Me().GetProp(PlayerPropType::KeyPoolSpd2);
+    myRecoverText->color = myOverflowColor;
+  } else {  // The pool is full.
+    myRecoverText->color = myFullColor;
+  }
+  myRecoverText->text = ToText(keysPerHour);
 
   myBuyKeyPoolAmountText->text = LanguageManager::GetText("KeyPoolInfoPanel.buy_amount", Formula::BUY_KEY_POOL_AMOUNT);
   myBuyKeyPoolCostText->text = ToText(Formula::BUY_KEY_POOL_COST);
@@ -253,7 +258,7 @@ class KeyPoolSlider : public PlayerUIBase {
   float Value = 0;   // how full the pool is up to the first mark, from 0 to 1; above 1 when it holds more
   float Value2 = 0;  // how full it is between the two marks, from 0 to 1
 
-  void SetValue(float val, float val2);
+  void SetValue(float first, float second);  // the new Value and Value2
   void Enabled() override { Run(myUpdate, Follow()); }
   COMPONENT(KeyPoolSlider, PlayerUIBase, myRenderer, myRenderer2, myStartOffset, myEndOffset, myStartColor,
             myMiddleColor, myEndColor, myOverflowColor)
@@ -279,9 +284,9 @@ Routine KeyPoolSlider::Follow() {
   }
 }
 
-void KeyPoolSlider::SetValue(float val, float val2) {
-  Value = val;
-  Value2 = val2;
+void KeyPoolSlider::SetValue(float first, float second) {
+  Value = first;
+  Value2 = second;
   if (!myRenderer || !myRenderer2) return;
   // The gauge's shader learns by the texture's offset how full it is: empty at myStartOffset, full at myEndOffset.
   auto fill = [this](Renderer& gauge, float share, Color color) {
@@ -289,9 +294,9 @@ void KeyPoolSlider::SetValue(float val, float val2) {
                                           myStartOffset + (myEndOffset - myStartOffset) * std::clamp(share, 0.f, 1.f));
     gauge.OwnMaterial()->SetColor("_Color", color);
   };
-  bool isInFirstHalf = val <= 0.5f;
-  Color color = isInFirstHalf ? Color::Lerp(myStartColor, myMiddleColor, 2 * val)
-                              : Color::Lerp(myMiddleColor, myEndColor, std::min(2 * val - 1, 1.f));
-  fill(*myRenderer, val, color);
-  fill(*myRenderer2, val <= 1 ? 0 : val2, myOverflowColor);
+  bool isInFirstHalf = first <= 0.5f;
+  Color color = isInFirstHalf ? Color::Lerp(myStartColor, myMiddleColor, 2 * first)
+                              : Color::Lerp(myMiddleColor, myEndColor, std::min(2 * first - 1, 1.f));
+  fill(*myRenderer, first, color);
+  fill(*myRenderer2, first <= 1 ? 0 : second, myOverflowColor);
 }

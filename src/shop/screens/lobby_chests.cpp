@@ -83,13 +83,13 @@ class ChestBtn : public ChestWidget {
 REGISTER_COMPONENT(ChestBtn)
 
 void ChestBtn::UpdateStatus() {
+  // Only what is merely counted, such as keys, is checked here. The server refuses when another item is missing.
   auto isLacking = [](auto& cost) {
     auto& [id, amount] = cost;
     return ItemParts::InfoOf(id).CollectionType == CollectionType::PlayerItem &&
            Me().GetPlayerItem(static_cast<PlayerItemType>(id)) < amount;
   };
   myCanPay = std::ranges::none_of(ChestManager::GetChestInfo(myIndex)->Cost, isLacking);
-  // Some of these buttons also look switched off while the player lacks one certain thing.
   bool disabled = myHasDisable && Me().GetPlayerItem(myDisableType) < CostOf(myIndex, myDisableType);
   Parts::Show(myDisableObj, disabled);
   Parts::Show(myNormalObj, !disabled);
@@ -101,7 +101,7 @@ void ChestBtn::Click() {
   if (!myCanPay) return myNormalMemo->Show();
   auto opened = [id = myIndex](const Ref<PlayerOpenChestResponse>& rep, int32_t) {
     int32_t count = 1;
-    for (auto& [item, paid] : rep->CostDict) {
+    for (auto& [item, paid] : rep->CostDict) {  // Each item of the price gives the same count.
       int32_t costOfOne = ChestManager::GetChestInfo(id)->Cost.Get(item);
       if (costOfOne != 0) count = ClampTo<int32_t>(std::abs(int64_t{paid} / costOfOne));
     }
@@ -216,6 +216,7 @@ Routine ChestCostProgressUI::Play(int32_t pre, int32_t post) {
     if (auto* effect = ItemParts::ShowCopy(myIconEffect, myIconEffectSlot)) effect->Destroy(kEffectTime);
   });
   auto icons = ClampTo<int>(std::ceil(myAttractCountPerValue * static_cast<float>(post - pre)));
+  // The icons fly on when this routine has ended. ItemChanged stops them.
   myAttractEffect->Play(icons, World::FindWithTag(myAttractSourceTag).get(), *myAtractTarget);
 }
 

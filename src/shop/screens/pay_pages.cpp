@@ -312,8 +312,7 @@ REGISTER_COMPONENT(SelectPayPanel)
 void SelectPayPanel::Popup(int32_t productId) { WindowManager::Open<SelectPayPanel>()->Init(productId); }
 
 void SelectPayPanel::Created() {
-  // The phone's own store isn't offered.
-  Parts::Show(myIAPBtn, false);
+  Parts::Show(myIAPBtn, false);  // The phone's own store is closed, as in IAPStorePanel.
   Parts::Show(List{myOrvellBtn, myWxBtn, myAlipayBtn}, true);
   myIAPBtn->OnClick.Add(this, &SelectPayPanel::IAPClickHandler);
   myWxBtn->OnClick.Add(this, &SelectPayPanel::WxClickHandler);

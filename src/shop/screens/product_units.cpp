@@ -35,6 +35,7 @@ void ProductUnit::Init(int32_t id, PlayerItemType currency, bool recommend, int3
   auto& info = ItemParts::InfoOf(id);
   InitItem(info, count);
   int64_t full = int64_t{info.GetPrice(currency)} * count;
+  // An item that isn't sold for this currency has a price of -1, and is shown with 0.
   int64_t price = int64_t{std::max(0, ActivityManager::Instance()->GetPrice(id, currency))} * count;
 
   // A template has three places for a price: one without a discount, and two that stand side by side with one.
@@ -87,7 +88,7 @@ void ProductQuality::Init(CollectionQuality q) {
   paint(myShadow, myColorShadow);
   paint(myPrice, myColorPrice);
   for (auto& label : myText) paint(label, myColorText);
-  for (auto& label : myOutline) label->outline = myColorOutline[qualityIndex];
+  for (auto& label : myOutline) label->outline = ItemParts::ValueAt(myColorOutline, qualityIndex, label->outline);
   for (int i = 0; i < myEffects.Count(); ++i) Parts::Show(myEffects[i], i == qualityIndex);
 }
 
@@ -104,10 +105,13 @@ void ProductChestUnit::Init(int32_t productId) {
   auto& offer = *ShopManager::GetChestProduct(productId);
   auto& chest = *ChestManager::GetChestInfo(offer.ChestId);
 
-  // What one gets besides. There is room for one kind only.
-  if (auto bonus = offer.Bonus(); !bonus.empty()) {
-    Parts::SetText(myItemText, Format("X{0}", bonus.begin()->second));
-    ItemParts::ShowIcon(myItemIcon, offer.Money >= 1 ? "productIcon/money1" : "productIcon/essences1");
+  // What one gets besides. There is room for one kind only: gold, or else essences.
+  if (offer.Money >= 1) {
+    Parts::SetText(myItemText, Format("X{0}", offer.Money));
+    ItemParts::ShowIcon(myItemIcon, "productIcon/money1");
+  } else if (offer.Essences >= 1) {
+    Parts::SetText(myItemText, Format("X{0}", offer.Essences));
+    ItemParts::ShowIcon(myItemIcon, "productIcon/essences1");
   }
   if (!offer.Cost.empty()) {
     Parts::SetText(myCostText, ToText(offer.Cost.begin()->second));
@@ -158,6 +162,7 @@ void ProductChestBtn::Init(const ChestInfo& info, int32_t count) {
   ItemParts::ShowIcon(myCostIcon, info.Cost.begin()->first);
 }
 
+// A chest costs one kind of voucher. When the player has bought what he lacks of it, the chests open at once.
 void ProductChestBtn::HandleOnButtonClick() {
   if (myRequest.IsBusy()) return;
   for (auto& [voucherId, amount] : myInfo->Cost) {

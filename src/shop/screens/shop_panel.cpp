@@ -111,7 +111,7 @@ void ShopRecommendPanel::RefreshList() {
     auto* banner = ShowBanner(ACTIVITY_PREFIX + name, name);
     if (banner) banner->SetSiblingIndex(0);  // above those before it
   }
-  AddPromotionGifts();
+  AddPromotionGifts();  // above all of these
   myNextChange.Set(*this, ActivityManager::Instance()->NextChange(), [this] { RefreshList(); });
 }
 
@@ -242,9 +242,11 @@ class CollectionPackageUnit : public PlayerUIBase {
 REGISTER_COMPONENT(CollectionPackageUnit)
 
 void CollectionPackageUnit::Enabled() {
-  int64_t sum = 0;
-  for (auto& [id, price] : CollectionPackageManager::GetInfo(myPackageId)->Price) sum += price;
-  myPrice->text = ToText(sum);
+  // The banner names the price of the whole package, which has one currency. The window that sells it then leaves out
+  // what the player has already.
+  int64_t fullPrice = 0;
+  for (auto& [item, price] : CollectionPackageManager::GetInfo(myPackageId)->Price) fullPrice += price;
+  myPrice->text = ToText(fullPrice);
   if (myTime) myTime->text = LanguageManager::TextOrItself(CelebrationManager::GetInfo(myCelId)->TimeDesc);
   RefreshOwned();
 }
@@ -306,9 +308,11 @@ bool ShopPanel::ShowTab(std::string_view name, bool shown) {
   return shown;
 }
 
-// Tabs have the names of their pages. Some pages also want to see how many vouchers the player has.
+// Tabs have the names of their pages.
 void ShopPanel::ToggleChangedHandler(Node* obj) {
   if (!obj) return;
+  // The bar above shows the vouchers with which one pays on the page. This comes before the page opens, as that of the
+  // daily products then decides it by its own tab.
   MyEventManager::OnChestVoucherShow(obj->name == CHEST);
   MyEventManager::OnChestVoucherShow_Coin(obj->name == NIUDAN);
   auto page = myAllPanel[myAllPanelKeys.IndexOf(obj->name)];
@@ -320,7 +324,7 @@ void ShopPanel::ToggleChangedHandler(Node* obj) {
 void ShopPanel::Created() { myToggleGroup->myToggleChangedEvent.Add(this, &ShopPanel::ToggleChangedHandler); }
 
 void ShopPanel::Enabled() {
-  // These have the bar above show the vouchers with which one pays on the chosen page.
+  // As in ToggleChangedHandler: Disabled has hidden the vouchers when another window covered the shop.
   auto* tab = myToggleGroup->CurrentSelect();
   if (tab && tab->name == CHEST) MyEventManager::OnChestVoucherShow(true);
   if (tab && tab->name == NIUDAN) MyEventManager::OnChestVoucherShow_Coin(true);

@@ -21,8 +21,8 @@ void ChangeNamePanel::OfferCard(int32_t cardId) {
 }
 
 void ChangeNamePanel::OfferCard(int32_t cardId, Callback<void(const std::function<void()>&)> run) {
-  auto currency =
-      ItemState::Price(cardId, PlayerItemType::Diamond) >= 1 ? PlayerItemType::Diamond : PlayerItemType::Money;
+  bool isSoldForDiamonds = ItemState::Price(cardId, PlayerItemType::Diamond) >= 1;
+  auto currency = isSoldForDiamonds ? PlayerItemType::Diamond : PlayerItemType::Money;
   auto buy = [=] {
     OperPlayerCollectionActive::DoOperation(cardId, currency, /*count=*/1, /*couponIndex=*/0,
                                             [](auto& rep) { LobbyUIRoot::PopupRewardInQueue(rep.CollectionList); });

@@ -63,7 +63,7 @@ class ChatChannelList : public Component {
   Weak<Label> myCurChannel;
   Weak<Node> myList;
   Weak<WorldChannelUnit> myUnit;
-  Map<uint32_t, int32_t> myChannelList;
+  Map<uint32_t, int32_t> myPlayerCounts;  // by channel
 };
 
 void ChatChannelList::Created() {
@@ -71,7 +71,7 @@ void ChatChannelList::Created() {
   myButton->OnClick.Add(this, [this] {
     if (myList->IsActiveSelf()) return myList->SetActive(false);
     auto show = [this](auto& counts) {
-      myChannelList = counts;
+      myPlayerCounts = counts;
       myList->SetActive(true);
       Refresh();
     };
@@ -91,7 +91,7 @@ void ChatChannelList::Hide() {
 
 void ChatChannelList::Refresh() {
   myCurChannel->text = LineName(ChatManager::Instance()->WorldChannel());
-  UIUtils::FillList(*myUnit, myChannelList, [](WorldChannelUnit& unit, auto& entry) {
+  UIUtils::FillList(*myUnit, myPlayerCounts, [](WorldChannelUnit& unit, auto& entry) {
     auto& [channel, playerCount] = entry;
     unit.Init(channel, playerCount);
   });
@@ -121,7 +121,7 @@ void ChatRoomPanel::Init(const List<uint32_t>& channelID, bool enableMail, uint3
                          const Text& defaultText, bool selectMail) {
   myChannel = channelID;
   myMailObj->SetActive(enableMail);
-  Node* chosen = myMailObj.get();
+  Node* chosen = myMailObj.get();  // unless the tab of a channel is found below
   for (auto* token : myToggleGroup->node->GetAll<ChatChannelToken>(/*includeInactive=*/true)) {
     auto fits = [&](uint32_t channel) { return Channels::GetChannelTypeByChannelId(channel) == token->myType; };
     token->node->SetActive(std::ranges::any_of(myChannel, fits));
@@ -141,7 +141,7 @@ void ChatRoomPanel::ShowTab(Node* tab) {
     myChannelList->Show();
   else
     myChannelList->Hide();
-  if (!token) return;
+  if (!token) return;  // The tab of the mail shows its page by itself.
   mySendArea->myInputField->SetText("");
   for (uint32_t channel : myChannel)
     if (Channels::GetChannelTypeByChannelId(channel) == token->myType) return RefreshCurrent(channel);
@@ -160,7 +160,8 @@ void ChatRoomPanel::WorldChannelChanged(uint32_t, uint32_t now) {
   if (Channels::IsWorldChannel(myCurrentChannel)) RefreshCurrent(now);
 }
 
-// When the player leaves his guild, or is put out of it, its tab goes. If he was on that one, he comes to the world's.
+// When the player leaves his guild, or is put out of it, its tab goes. If that was the open one, the tab of the world
+// opens. The tab of a guild that he has joined comes when the room is opened the next time.
 void ChatRoomPanel::GuildChanged(const Ref<Guild>&) {
   auto isFormerGuild = [](uint32_t channel) {
     return Channels::GetChannelTypeByChannelId(channel) == ChatChannelType::Guild &&
@@ -172,11 +173,11 @@ void ChatRoomPanel::GuildChanged(const Ref<Guild>&) {
   bool isElsewhere = !isFormerGuild(myCurrentChannel);
   Text typed = isElsewhere ? mySendArea->myInputField->GetText() : Text();
   uint32_t next = isElsewhere ? myCurrentChannel : ChatManager::Instance()->WorldChannel();
-  Init(List(myChannel), myMailObj->IsActiveSelf(), next, typed, mySelectMail);
+  Init(myChannel, myMailObj->IsActiveSelf(), next, typed, mySelectMail);
 }
 
 void ChatRoomPanel::RefreshCooldownTime() {
-  StopRoutines();
+  StopRoutines();  // The countdown that was shown until now must not hide the new one at its end.
   Parts::Show(mySendArea, Channels::CanSend(myCurrentChannel));
   int32_t left = ChatManager::Instance()->CooldownLeftTime(myCurrentChannel);
   Parts::Show(mySendCountdownUI, left >= 1);
@@ -210,7 +211,7 @@ void PrivateChatContent::ShowAgain() {
 }
 
 void PrivateChatContent::Init(const Ref<PlayerBriefInfo>& info) {
-  StopRoutines();  // the call of ShowAgain for which Enabled waits
+  StopRoutines();  // Enabled has planned to call ShowAgain, which isn't needed any more.
   bool isAnother = !myPlayerInfo || myPlayerInfo->Id != info->Id;
   if (isAnother) myInputField->SetText("");  // What stands there was meant for somebody else.
   myPlayerInfo = info;
@@ -245,7 +246,7 @@ void PrivateChatContent::ShowLog() {
 void PrivateChatContent::LineCame(const Ref<PlayerChatPrivateChatInfo>& line) {
   if (!IsActive() || !myPlayerInfo || (line->From != myPlayerInfo->Id && line->Sender != myPlayerInfo->Id)) return;
   auto& chat = *ChatPrivateManager::Instance();
-  chat.ReadMsg(line->From);  // He sees it already. For a line of his own this does nothing.
+  chat.ReadMsg(line->From);  // The player sees the line already. If he has written it himself, this does nothing.
   myList->AddLines(1, chat.GetMessage(myPlayerInfo->Id).Count());
 }
 

@@ -43,7 +43,8 @@ class ChatMessageUnit : public Component {
  private:
   Weak<Label> myNameText;
   Weak<Picture> mySexIcon;
-  Color mySelfColor, myOthersColor, myDefaultCommandColor;
+  Color mySelfColor, myOthersColor;  // of the name
+  Color myDefaultCommandColor;       // in spite of its name, of each text that is no command
   Weak<PlayerIcon> myIcon;
   Weak<RankSetter> myRank;
   Weak<FreeSizeBase> mySizeWrap;
@@ -112,7 +113,7 @@ void ChatMessageUnit::Fill(const ChatMessageInfo& info) {
   myContentText->text = info.Content;
   myContentText->color = myDefaultCommandColor;
   Parts::Show(myRank, info.Rank != 0);
-  if (myRank && info.Rank != 0) myRank->SetRank(info.Rank, Me().Season);
+  if (myRank && info.Rank != 0) myRank->SetRank(info.Rank, Me().Season);  // The ranks in lines are of this season.
   if (myIcon) myIcon->Fill(info.PlayerId, info.Icon);
 }
 
@@ -147,8 +148,9 @@ void ChatUnitTeam::ChatMessageClickHandler() {
   auto& params = myCommand.myParams;
   if (params.empty()) return;
   if (FunctionLimitManager::IsTeamLimit(MeManager::MainPlayer().get())) return Prompts::Toast("msg_team_limit");
-  // The line names the team, and may name the side on which to join.
-  int32_t faction = params.HasIndex(1) ? ToNumber<int32_t>(params[1]).value_or(0) : kAnyFaction;
+  // The line names the team, and may name the side on which to join. If that can't be read, it is the first side.
+  constexpr int32_t kFirstFaction = 0;
+  int32_t faction = params.HasIndex(1) ? ToNumber<int32_t>(params[1]).value_or(kFirstFaction) : kAnyFaction;
   if (auto teamId = ToNumber<int32_t>(params[0]))
     OperPlayerTeamJoin::DoOperation(*teamId, faction, /*condition=*/nullptr, [] { ShowJoinedTeam(); });
 }
@@ -180,11 +182,11 @@ void ChatList::Show(int count, Source source) {
   myChannel.DropCallbacks();
   mySource = std::move(source);
   myCount = count;
-  myRefresh.RequestAtOnce();
+  myRefresh.RequestAtOnce();  // LateFrame then makes the rows.
   myScrollRect->Clear();
   myScrollRect->OnFillData = [this](Node& row, int index) {
     auto line = mySource(index);
-    if (!line) return;
+    if (!line) return;  // It has gone since, and the list is soon filled anew.
     if (auto wrap = row.Get<ChatMessageUnitWrap>()) return wrap->Fill(*line);
     auto& unit = *row.Get<ChatMessageUnit>();
     unit.Fill(*line);
@@ -219,8 +221,9 @@ void ChatList::AddLines(int added, int count) {
   int kept = std::clamp(count - added, 0, myCount);
   int gone = myCount - kept;
   myCount = count;
-  bool isAtTheEnd = list.IsLastVisible() && !list.IsDragging();
-  if (myRefresh.IsRequested() || !IsActive() || kept == 0 || isAtTheEnd) return myRefresh.Request();
+  bool showsNewest = list.IsLastVisible() && !list.IsDragging();
+  bool hasRowsToKeep = kept > 0 && IsActive() && !myRefresh.IsRequested();
+  if (showsNewest || !hasRowsToKeep) return myRefresh.Request();
   list.RemoveContentBegin(gone);
   list.AddContentEnd(count - kept);
 }
@@ -296,12 +299,13 @@ void ChatMonitorLobby::LateFrame() {
   static constexpr int kShown = 3;
   auto chat = ChatManager::Instance();
   if (!myRefresh.TakeIfDue() || !chat || !MeManager::MainPlayer()) return;
-  auto newest = [](const ChatLines& lines) { return lines.end() - std::min(lines.Count(), kShown); };
+  auto firstOfNewest = [](const ChatLines& lines) { return lines.end() - std::min(lines.Count(), kShown); };
   ChatLines shown;
+  // A player without a guild has the GuildId 0, whose channel has no lines.
   for (uint32_t channel : {chat->WorldChannel(), Channels::GetGuildChannel(Me().GuildId)})
-    shown.insert(shown.end(), newest(chat->GetMessages(channel)), chat->GetMessages(channel).end());
+    shown.insert(shown.end(), firstOfNewest(chat->GetMessages(channel)), chat->GetMessages(channel).end());
   std::stable_sort(shown.begin(), shown.end(), [](auto& a, auto& b) { return a->Time < b->Time; });
-  shown.erase(shown.begin(), newest(shown));
+  shown.erase(shown.begin(), firstOfNewest(shown));
   UIUtils::FillList(*myUnit, shown, [](LobbyChatMessageUnit& unit, auto& line) { unit.Init(*line); });
 }
 

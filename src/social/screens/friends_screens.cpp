@@ -63,12 +63,16 @@ class FriendRedpoint : public UnreadRedpoint {
 
 // Lines of the player whose conversation is open don't count: they are being read.
 int32_t FriendRedpoint::Count(const ChatPrivateManager& chat) const {
+  // The open conversation is that of the window on top or, if it has none, with the player who is selected in the list.
+  Ref<PlayerBriefInfo> partner;
   auto* top = WindowManager::Instance()->GetTopPage();
-  auto talk = top ? top->node->GetBelow<PrivateChatContent>() : nullptr;
-  auto pages = node->GetAbove<FriendsPageControl>();
-  auto partner = pages ? pages->SelectedPlayer() : nullptr;
-  if (talk) partner = talk->myPlayerInfo;
-  return partner && partner->Id == myPlayerId ? 0 : chat.GetUnreadCount(myPlayerId);
+  if (auto talk = top ? top->node->GetBelow<PrivateChatContent>() : nullptr)
+    partner = talk->myPlayerInfo;
+  else if (auto list = node->GetAbove<FriendsPageControl>())
+    partner = list->SelectedPlayer();
+
+  bool isBeingRead = partner && partner->Id == myPlayerId;
+  return isBeingRead ? 0 : chat.GetUnreadCount(myPlayerId);
 }
 
 class FriendToggleRedPoint : public UnreadRedpoint {
@@ -210,11 +214,11 @@ void FriendsPageControl::ShowFriends(FriendState state, bool keepsSelected) {
   auto& page = *myPageDict.at(state);
   auto show = [=, this](const PlayerInfos& infos) {
     myFriendsList->ShowUnits(infos, myState == Fans);
-    auto selected = [&](auto& info) { return mySelectPlayer && info->Id == mySelectPlayer->Id; };
-    // In the same list the selected player stays selected even if he isn't on this page. In another one he must be
-    // there.
-    bool isSameList = !std::exchange(myAsksForOther, false);
-    SetSelectedPlayer(isSameList || std::ranges::any_of(infos, selected) ? mySelectPlayer : nullptr);
+    auto isSelected = [&](auto& info) { return mySelectPlayer && info->Id == mySelectPlayer->Id; };
+    // After the player has turned to another list or page, his selection lasts only if it is there.
+    bool isLost = myAsksForOther && std::ranges::none_of(infos, isSelected);
+    myAsksForOther = false;
+    SetSelectedPlayer(isLost ? nullptr : mySelectPlayer);
   };
   page.mySortType = mySortType;
   // A page that was asked for before is dropped.
@@ -235,7 +239,8 @@ void FriendsPageControl::ShowSearchPlayers(const Text& searchKey) {
     FriendsManager::Instance()->StrangerList = rep.BriefInfos;
     ShowFriends(Stranger);  // the list of what was found, whoever that is
   };
-  // What an earlier search finds is dropped.
+  // The server looks in the list that is shown. If that is what an earlier search has found, it looks in all lists.
+  // The answer to an earlier search is dropped.
   OperPlayerFriendSearch::DoOperation(searchKey, myState, {mySearch.NewOwner(), show});
 }
 
@@ -288,7 +293,7 @@ void FriendsPanel::Show() {
   bool followed = tab == myFollowersObj->node;
   Parts::Show(myBothFollowToggle, followed);
   if (myDropDown) {
-    // The options stand in the order of FriendsSortType.
+    // The options stand in the order of FriendsSortType. Only followed players can be put in order by their rank.
     List<Text> orders{LanguageManager::GetText("sort_by_FollowTime")};
     if (followed) orders.push_back(LanguageManager::GetText("sort_by_Rank"));
     myDropDown->SetOptions(orders);

@@ -87,7 +87,11 @@ void SendGiftPanel::OnItemClick(int32_t index) {
 void SendGiftPanel::OnSendBtnClick() {
   if (selectIndexes.empty()) return Prompts::Tell("SendGiftPanel.select_gift");
   Map<int32_t, int32_t> counts;
-  for (int32_t index : selectIndexes) ++counts[canSendCollections[index]];
+  for (int32_t position : selectIndexes) {
+    int32_t entryIndex = canSendCollections[position];
+    ++counts[entryIndex];
+  }
+  // The window also closes after a refusal. It reads the bag anew when it is opened again.
   auto answered = [close = Prompts::WindowCloser(*this)](int32_t errCode) {
     close();
     if (errCode != 0) return ShowError(errCode);

@@ -28,7 +28,8 @@ class SendGiftPanel : public Component {
   Weak<Node> myItemPrefab, myEmptyObj;
   Weak<Button> mySendBtn;
   Weak<Label> myReceiver;
-  List<int32_t> canSendCollections, selectIndexes;
+  List<int32_t> canSendCollections;  // as GetCanSendCollections gives them
+  List<int32_t> selectIndexes;       // positions in canSendCollections
   int32_t myPlayerId = 0;
 };
 

@@ -41,7 +41,9 @@ void ItemUnit::FillList(const Mail& mail, int maxItems) {
   int placesLeft = maxItems;
   for (auto [id, count] : mail.ItemDict) {
     if (placesLeft <= 0) break;
-    --placesLeft;  // Items that this client doesn't know count, too, but aren't shown.
+    // An item that this client doesn't know isn't shown, but takes a place, too. So the number of a mail's items tells
+    // whether some were left out.
+    --placesLeft;
     if (CollectionManager::GetCollectionInfo(id)) shown[id] = count;
   }
   UIUtils::FillList(*this, shown, [](ItemUnit& unit, auto& item) {
@@ -80,12 +82,13 @@ void MailDetailPanel::Created() {
   // After an outage the whole mail comes anew. By then the letter may have been deleted, or have expired.
   MyEventManager::OnMailUpdate.Add(this, [this] {
     if (!IsActive()) return;
-    if (myMail && !Me().MailDict.contains(myMail->Id)) return Prompts::WindowCloser(*this)();
+    if (myMail && !Me().MailDict.contains(myMail->Id)) return Prompts::CloseWindowOf(*this);
     Refresh();
   });
 }
 
-// Only what the game or its staff have written may have markup. A line may be the key of a text.
+// Each line of the content may be the key of a text. The content is shown with markup, which only the game and its
+// staff may write. The title's label reads none.
 void MailDetailPanel::Init(const Ref<Mail>& mail) {
   constexpr int kMostItems = 64;
   myMail = mail;

@@ -138,8 +138,10 @@ void PlayerInfoPanel::RefreshBtns() {
 }
 
 void PlayerInfoPanel::SetFollowed(bool followed) {
-  // Anybody can be given something, but not somebody whom the player has just stopped following.
-  isFollow = myCanGive = followed;
+  isFollow = followed;
+  // Strangers can be given something, too. But after he has stopped following somebody here, the player is told to
+  // follow him first, until the card is opened again.
+  myCanGive = followed;
   myPlayerInfo->FansCount += followed ? 1 : -1;
   RefreshBtns();
   SecondTapCover::Start();  // The opposite button lies there now.

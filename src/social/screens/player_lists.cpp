@@ -121,7 +121,9 @@ void NearListPanel::AskWhoIsNear() {
 }
 
 Routine NearListPanel::Fetch() {
-  for (int tries = 20; tries > 0; --tries) {  // So many seconds may pass until the device knows.
+  // So many seconds may pass until the device knows. If it fails, LocationManager tells the player why.
+  constexpr int kLongestWait = 20;
+  for (int secondsLeft = kLongestWait; secondsLeft > 0; --secondsLeft) {
     if (auto location = LocationManager::Instance()->GetLocation()) {
       co_return OperPlayerGetLocationNear::DoOperation(location,
                                                        {myLoad.NewOwner(), [this](auto& rep) { Found(rep); }});
@@ -213,7 +215,7 @@ void PlayerBlockListPanel::Load(const List<int32_t>& blockIdList, int32_t from) 
   int32_t to = std::min(from + myCountPerPage, blockIdList.Count());
   auto request = New<PlayerInfoGetRequest>();
   request->IdList = {blockIdList.begin() + from, blockIdList.begin() + to};
-  auto ended = [=, this](const Ref<PlayerInfoGetResponse>& rep) {
+  auto ended = [=, this](const Ref<PlayerInfoGetResponse>& rep) {  // `rep` is null if the request has failed.
     for (int32_t id : request->IdList)
       if (rep && rep->InfoList.contains(id)) blockInfoList.push_back(rep->InfoList.at(id));
     Load(blockIdList, to);  // the next batch, or the end

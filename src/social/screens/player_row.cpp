@@ -41,7 +41,8 @@ Text PlayerStateText::LastSeen(const PlayerBriefInfo& player) {
 void PlayerStateText::RefreshUI() {
   if (!myStatusText || !myPlayer) return;
   auto& status = *myPlayer->Status;
-  // The servers report what the players do whom this one follows. What his fans do may have changed unnoticed.
+  // The servers report what followed players are doing, but not what fans do. That may have changed since their cards
+  // came, so only their last login is told.
   if (myIsFans || !status.Online) {
     myStatusText->text = LastSeen(*myPlayer);
   } else if (status.InGame()) {
@@ -101,8 +102,11 @@ void PlayerRow::Follow(Callback<void()> then) {
 }
 
 void PlayerRows::Show(const List<int32_t>& playerIds, Callback<void(const List<Ref<PlayerBriefInfo>>&)> then) {
-  auto fill = [this](const PlayerInfoManager::Infos& infos) {
-    UIUtils::FillList(*myRow, infos, [&](PlayerRow& row, auto& info) { row.Show(info, info == infos[0], myExtend); });
+  auto fill = [this, playerIds](const PlayerInfoManager::Infos& infos) {
+    UIUtils::FillList(*myRow, infos, [&](PlayerRow& row, auto& info) {
+      bool isLeader = info->Id == playerIds[0];  // His card may come later than those of the others.
+      row.Show(info, isLeader, myExtend);
+    });
   };
   fill(PlayerInfoManager::GetInfos(playerIds));  // the cards that are known already, until all have come
   PlayerInfoManager::GetInfos(playerIds, {myShown.NewOwner(), [fill, then](auto& infos) {

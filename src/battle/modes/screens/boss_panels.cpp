@@ -32,7 +32,7 @@ static Ref<Sprite> PortraitOf(const BossInfo& boss) {
 // Whether the player may roll now: he hasn't yet, or has to again after a tie.
 static bool IsToRoll(const RollRewardResult& result) { return result.Roll < 1 || result.ShouldReroll; }
 
-// Lets the bar run out until the time to roll is over.
+// Lets the bar run out with the time to roll. After that the server rolls for the player.
 static Routine StartCountDown(Weak<Slider> bar, Ref<RollRewardResult> result) {
   auto wholeTime = static_cast<double>(result->RollEndTime - result->RollStartTime);
   while (true) {
@@ -145,6 +145,7 @@ void BossChallengeCompletePanel::Init(const GameBossChallengeCompleteData& data)
   ShowNumber(myRewardCount, amount);
 }
 
+// Called once the window has started, so after Init(data). There is a roll only for a fight that was won.
 void BossChallengeCompletePanel::Init() {
   if (myRollData) FollowRoll();
 }
@@ -232,7 +233,7 @@ void BossChallengeCompletePanel::HandleOnGetClick() {
   auto rewards = RollRewardManager::Instance()->RewardList;
   myCollected = true;
   UpdateUI();
-  // A newer record comes from the server, with the prize in it.
+  // The server has given the prize already. A newer record holds it, and the old one gets it here.
   if (myRecordBefore == MeManager::MainPlayer()) myRecordBefore->Award(rewards, DCSourceOperate::BossRoll);
   LobbyUIRoot::PopupRewardInQueue(rewards);
 }
@@ -316,7 +317,7 @@ void BossPanel::Init(const BossInfo& info) {
   myInfoInited = true;  // Started needn't wait for the lobby to name a boss.
   myBaseId = info.BaseId;
   myLevelSelector->Select(info.Level);
-  SwitchBoss(&info);
+  SwitchBoss(&info);  // The choice tells only of another level, and the boss before may have had the same one.
 }
 
 void BossPanel::SwitchBoss(Ptr<const BossInfo> info) {
@@ -324,7 +325,9 @@ void BossPanel::SwitchBoss(Ptr<const BossInfo> info) {
   UpdateUI();
 }
 
-// `myInfo` is null before there is a boss to show, and if that boss lacks the chosen level.
+// `myInfo` is null before there is a boss to show, and if that boss lacks the chosen level: the level shown before
+// stays then, with a grey button. The button works without a ticket, as the server's answer tells the player what he
+// lacks.
 void BossPanel::UpdateUI() {
   auto& player = MeManager::MainPlayer();
   UIUtils::EnableButton(*myStartBtn, player && myInfo);
@@ -358,6 +361,7 @@ REGISTER_COMPONENT(TeamBossUI)
 
 void TeamBossUI::Enabled() {
   auto team = MeManager::MainTeam();
+  // Each boss has a ticket of its own, so what the fight costs tells which boss it is.
   auto boss = team ? BossManager::GetTicketInfo(team->CostId) : nullptr;
   Parts::Show(myContent, bool(boss));
   if (!boss) return;

@@ -17,10 +17,9 @@ class GameFreeFightUI : public SurvivalUI {
   COMPONENT(GameFreeFightUI, SurvivalUI)
 
  private:
-  int32_t CountSides(bool onlyLeft) const;  // `onlyLeft`: without sides whose fighter is dead or gone
+  int32_t CountSides(bool onlyFighting) const;
   void MyGame_OnAddEntity(const Ref<GameEntity>& entity);
   void HandleOnCharacterDie(MyCharacter* character, SceneObject* killer);
-  Subscriptions mySubscriptions;
 };
 REGISTER_COMPONENT(GameFreeFightUI)
 
@@ -36,26 +35,27 @@ void GameFreeFightUI::Init() {
   UpdateTotal();
 }
 
+// The character is dead, or its player has left the match.
 static bool IsOut(const CharacterEntity& character) {
   auto player = GamePlayerInfo::Find(character.PlayerID);
   return IsDead(character) || (player && player->Leave);
 }
 
-// How many sides the match has. `onlyLeft`: without those of whom nobody fights any more.
-int32_t GameFreeFightUI::CountSides(bool onlyLeft) const {
+// How many sides the match has. `onlyFighting`: without those of whom nobody fights any more.
+int32_t GameFreeFightUI::CountSides(bool onlyFighting) const {
   Set<int32_t> factions;
   for (auto& character : AllCharacters()) {
     bool isFighter = character->IsPlayer || character->IsRobot;
-    if (isFighter && !(onlyLeft && IsOut(*character))) factions.Add(character->Faction);
+    if (isFighter && !(onlyFighting && IsOut(*character))) factions.Add(character->Faction);
   }
   return factions.Count();
 }
 
 void GameFreeFightUI::UpdateLeft() {
-  if (MeManager::MainGame()) ShowNumber(myLeftPlayerText, CountSides(/*onlyLeft=*/true));
+  if (MeManager::MainGame()) ShowNumber(myLeftPlayerText, CountSides(/*onlyFighting=*/true));
 }
 
-void GameFreeFightUI::UpdateTotal() { ShowNumber(myTotalPlayerText, CountSides(/*onlyLeft=*/false)); }
+void GameFreeFightUI::UpdateTotal() { ShowNumber(myTotalPlayerText, CountSides(/*onlyFighting=*/false)); }
 
 void GameFreeFightUI::MyGame_OnAddEntity(const Ref<GameEntity>& entity) {
   if (entity.As<CharacterEntity>()) {
@@ -89,7 +89,7 @@ class CharacterMoneyRecorder : public GameUIBase {
   COMPONENT(CharacterMoneyRecorder, GameUIBase)
 
  private:
-  bool Add(const Ref<GameEntity>& entity);  // false for what is no player's character
+  bool Add(const Ref<GameEntity>& entity);  // false for what is no character of a player or robot
   List<Ref<CharacterEntity>> myRankList = Empty;
   Subscriptions mySubscriptions;
 };
@@ -103,7 +103,8 @@ void CharacterMoneyRecorder::Init() {
   });
   game.OnRemoveEntity.Add(this, [this](int32_t id) {
     // The match forgets the entity only after this, so it can still be found.
-    if (myRankList.Remove(FindCharacter(id))) UpdateRank();
+    bool wasRanked = myRankList.Remove(FindCharacter(id));
+    if (wasRanked) UpdateRank();
   });
   UpdateRank();
 }
@@ -161,7 +162,8 @@ void CharacterMoneyItem::Refresh(const Ref<CharacterEntity>& character, int32_t 
   ColorName(character == MeManager::MainCharacterEntity(), character->Faction);
   if (IsOffline(*character)) myNameText->color = kOffline;
 
-  // The name gets grey while he is offline. The rows change their characters with the ranking.
+  // The name gets grey while the character is offline. Rows change their characters with the ranking, so each listens
+  // to the one that it shows now.
   if (myCharacter == character) return;
   myCharacter = character;
   auto& actions = *character->ObjectAs<MyCharacter>()->myActionAgent;
@@ -204,9 +206,11 @@ void MoneyRecordPanel::Init() {
 // Shows the first of the ranking, and the player's own row wherever he stands.
 void MoneyRecordPanel::RankChangedHandler() {
   auto& ranking = myRecorder->RankList();
-  if (int own = ranking.IndexOf(MeManager::MainCharacterEntity()); own >= 0 && mySelfRankItem) {
+  int own = ranking.IndexOf(MeManager::MainCharacterEntity());
+  if (own >= 0 && mySelfRankItem) {
+    bool isAmongFirst = own < myMaxItem;  // Another row shows the player already.
     mySelfRankItem->Refresh(ranking[own], own + 1);
-    mySelfRankItem->node->SetActive(own >= myMaxItem);  // The rows above show him already.
+    mySelfRankItem->node->SetActive(!isAmongFirst);
   }
   for (int i = 0; i < myItemList.Count(); ++i) {
     Parts::Show(myItemList[i], ranking.HasIndex(i));
@@ -231,6 +235,7 @@ REGISTER_COMPONENT(FreeFightMinimapManager)
 
 void FreeFightMinimapManager::Init() {
   auto& game = *MeManager::MainGame();
+  // The ranking is made anew whenever a character does something, so the first leader is marked soon as well.
   myRecorder->OnMoneyRankChanged.Add(this, &FreeFightMinimapManager::MarkLeader);
   game.OnAddEntity.Add(this, &FreeFightMinimapManager::AddMonster);
   game.OnRemoveEntity.Add(this, [this](int32_t id) { Remove(id); });

@@ -116,11 +116,12 @@ void SurvivalUI::CharacterDieHandler(MyCharacter* character, MyGameObject* kille
 
 void SurvivalUI::CharacterReliveHandler(MyCharacter*) { StopWatching(*myObserveUI); }
 
+// The player has pressed a button to leave the match: that of the outcome, or in a royale the one for the dead.
 void SurvivalUI::HandleOnGameEnd() {
-  if (MeManager::Instance()->IsObserve) return;
+  if (MeManager::Instance()->IsObserve) return;  // GameObserveUI lets spectators leave.
   OperExitGame::DoOperation({this, [this] {
-                               // Without a link to the player server he stays in the match, and has been told so. He
-                               // can press the button again.
+                               // Without a link to the player server a dead player stays in the running match, and
+                               // has been told so. He can press the button again.
                                if (!MeManager::MainGame()) ShowCompletePanel();
                              }});
 }

@@ -192,7 +192,8 @@ void DefendedCastleUI::Init() {
   MeManager::MainGame()->OnGameComplete.Add(this, [this](int32_t) { LookAtCastle(); });
 }
 
-// Follows the entity if it is the castle. The settings of the match name that by a tag in the list of what appears.
+// Follows the entity if it is the castle. The match's settings list what appears, and the castle's entry has the tag
+// BaseSpawnTag.
 void DefendedCastleUI::Follow(const Ref<GameEntity>& entity) {
   auto& info = *InfoOf<GameInfoMonsterDefence>(*MeManager::MainGame());
   auto castle = std::ranges::find(info.EntityList, info.BaseSpawnTag, &EntityAppearInfo::Tag);
@@ -241,6 +242,7 @@ void GameBossUI::Init() {
   if (myBossName) myBossName->text = boss.Title();
   auto me = MeManager::MainCharacterEntity();
   myIsBoss = me && me->_ClassID == boss.CharacterId;
+  // The boss is there from the start of the match, so nobody needs to wait for him.
   for (auto& character : AllCharacters())
     if (!myBoss && character->_ClassID == boss.CharacterId) myBoss = character;
   if (myIsBoss || !myBoss) return;  // The player sees his own health elsewhere.

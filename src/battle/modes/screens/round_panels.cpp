@@ -127,7 +127,7 @@ void C4PlayerItemUI::Init(MyCharacter& character) {
   if (IsDead(*character.myCharacterEntity()))
     Character_OnDie();
   else
-    Character_OnRelive();
+    Parts::Show(myCountdown, false);
   mySubscriptions.Add(character.OnDie, this, &C4PlayerItemUI::Character_OnDie);
   mySubscriptions.Add(character.OnRelive, this, &C4PlayerItemUI::Character_OnRelive);
 }
@@ -194,7 +194,7 @@ void GameTimePanel::Init() {
   myCountdownUI->Init(game.InfoTeamC4()->MatchTime);
   if (game.IsStarted) StartMatch();
 
-  // The player may come back into the match while the bomb ticks.
+  // The player may come back into the match while the bomb ticks. If it has been defused, the round is over.
   if (auto bomb = FindPlantedBomb(); bomb && game.IsStarted)
     PlaceC4Handler(bomb->ObjectAs<AccessoryC4>().get(), bomb->RelativePlaceTime, /*playerId=*/0);
 
@@ -272,6 +272,7 @@ void GameTimeBallPanel::Init() {
     myRunning = false;
     myCountdownUI->Stop();
   };
+  // The settings tell how long the whole match lasts, and the server with each kick-off how much of that is left.
   bool hasBegun = game.TotalTime > 0;
   if (hasBegun)
     StartCountdown(game.MatchStartTime(), game.TotalTime);

@@ -122,9 +122,9 @@ void GameSoloUI::Init() {
 void GameSoloUI::StartMatchEventHandler(int32_t) { Parts::Show(myScorePanel, false); }
 
 void GameSoloUI::MatchEndHandler(int32_t winner) {
-  // Who has won the round stands alone. In the bomb mode the last message tells by what.
-  bool isTold = bool(MeManager::MainGame().As<GameTeamC4>());
-  if (!isTold) BattleMsgManager::Instance()->Clear();
+  // Older messages make way for the verdict. In the bomb mode they stay, as the last one tells how the round was won.
+  bool isBombMode = bool(MeManager::MainGame().As<GameTeamC4>());
+  if (!isBombMode) BattleMsgManager::Instance()->Clear();
   if (winner < 0) return ShowBattleMessage("msg_draw");
   Parts::Show(myScorePanel, true);
   myScorePanel->UpdateText();
@@ -430,7 +430,7 @@ void GameTeamC4UI::ActionStartHandler(Node*, BaseAction& action) {
 }
 
 void GameTeamC4UI::ActionEndHandler(Node*, BaseAction& action, bool) {
-  // With the match all actions end, but the screen stays as it is.
+  // All actions end with the match, too. HandleOnGameComplete hides the icons and the bar then.
   if (!MeManager::MainGame() || MeManager::MainGame()->End) return;
   ShowWorn(action, /*worn=*/false);
   if (IsPlantingOrDefusing(action)) {

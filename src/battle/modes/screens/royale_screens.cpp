@@ -56,7 +56,8 @@ class ChijiMapLayer : public Component {
 };
 REGISTER_COMPONENT(ChijiMapLayer)
 
-// The layer is drawn anew when the map changes its scale, with each step of the poison, and when the first one is told.
+// The layer is drawn anew when the map changes its scale, with each step of the poison, and when the first circle is
+// announced.
 void ChijiMapLayer::Init(MiniMap& miniMap) {
   myMiniMap = &miniMap;
   myGame = &dynamic_cast<MyGameChiji&>(*MyGame::Instance());
@@ -141,8 +142,9 @@ void ChijiUI::Init() {
   GameUI::Init();
   Parts::Show(myExitBtn, false);
   auto map = MiniMapUI::Instance();
-  auto ground = MyGame::Instance()->myMiniMapInfo;
-  if (map && !map->myInited && ground && ground->myEnable) return map->OnIntied.Add(this, &ChijiUI::DoInit);
+  auto mapInfo = MyGame::Instance()->myMiniMapInfo;
+  bool hasMap = map && mapInfo && mapInfo->myEnable;
+  if (hasMap && !map->myInited) return map->OnIntied.Add(this, &ChijiUI::DoInit);
   DoInit();
 }
 
@@ -158,7 +160,6 @@ void ChijiUI::DoInit() {
 
   auto map = MiniMapUI::Instance();
   if (!map || !map->myInited) return;  // There is no mini-map in this match.
-  map->OnIntied.Remove(this, &ChijiUI::DoInit);
   for (auto& layer : {myPosionUIPrefab, mySafeUIPrefab, mySafeLineUIPrefab})
     map->AddUI(*layer, [](Node& ui, MiniMap& view) { ui.Get<ChijiMapLayer>()->Init(view); });
 }
@@ -172,7 +173,7 @@ void ChijiUI::ShowTarget(std::string_view key) {
 int32_t ChijiUI::FactionsLeft() const { return myGame->GetFactionCount() - myGame->EndFactions.Count(); }
 
 void ChijiUI::EachFrame() {
-  if (!myGame) return;
+  if (!myGame) return;  // DoInit still waits for the mini-map.
   // The first circle is announced only some seconds after the start.
   if (!myCountDownStart &&
       (myGame->Step != 0 || TimeManager::CalcTimeElapsed(myGame->StepStartTime()) > myCountDelay)) {
@@ -263,7 +264,7 @@ void ChijiSideUI::Init() {
 class ChijiReliveSelectItemPanel : public Component {
  public:
   void Created() override;
-  void Init(const List<int32_t>& items);  // classes of weapons and items, of which the first three are offered
+  void Init(const List<int32_t>& items);  // classes of weapons and items; the server offers three at most
   COMPONENT(ChijiReliveSelectItemPanel, Component, myPrefab, myGrid, myCloseBtn, myShowTime)
 
  private:
@@ -278,7 +279,7 @@ class ChijiReliveSelectItemPanel : public Component {
 REGISTER_COMPONENT(ChijiReliveSelectItemPanel)
 
 void ChijiReliveSelectItemPanel::Created() {
-  constexpr int kSlots = 3;  // The server offers no more.
+  constexpr int kSlots = 3;
   while (myItemObjList.Count() < kSlots) {
     auto& slot = AddCopy(*myPrefab, *myGrid);
     UGUIEventListener::Get(slot).onClick.Add(this, &ChijiReliveSelectItemPanel::ItemClickHandler);

@@ -127,6 +127,7 @@ void ChijiTeamStatusItem::Follow(const Ref<GameEntity>& entity) {
   mySubscriptions.Add(character->OnBagUpdated, this, &ChijiTeamStatusItem::HandleOnBagUpdated);
   mySubscriptions.Add(actions.OnActionStart, this, &ChijiTeamStatusItem::HandleOnActionStart);
   mySubscriptions.Add(actions.OnActionEnd, this, &ChijiTeamStatusItem::HandleOnActionEnd);
+  // What the character is doing already is shown in the same way, also the weapon that he has picked up.
   for (auto& action : actions.Actions()) HandleOnActionStart(actions.node, *action);
 }
 
@@ -180,7 +181,8 @@ void ChijiTeamStatusItem::SetStatus(MyActionType type) {
 // A player who has left or lost his link has a sign for that, in place of the picture of what he does.
 void ChijiTeamStatusItem::RefreshStatus() {
   bool left = myPlayer->Leave;
-  bool isConnected = myPlayer->IsRobot || IsMe(myPlayer->PlayerId) || myPlayer->GameConn >= 1;
+  constexpr int32_t kOnline = 1;
+  bool isConnected = myPlayer->IsRobot || IsMe(myPlayer->PlayerId) || myPlayer->GameConn >= kOnline;
   bool offline = !left && !isConnected;
   Parts::Show(myLeaveObj, left);
   Parts::Show(myOffline, offline);

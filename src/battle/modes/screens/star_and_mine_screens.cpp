@@ -138,7 +138,7 @@ void GameTeamMineUI::Game_OnMineCompleteUpdate(int32_t faction) {
   if (myCompleteEffect) myCompleteEffect->StopHighScoreEffect();
   if (faction < 0) return Parts::Show(myCountdownUI, false);
   float delay = InfoOf<GameInfoTeamMine>(*MeManager::MainGame())->CheckCompleteDelay;
-  ShowCountdown(*myCountdownUI, delay);
+  ShowCountdown(*myCountdownUI, delay);  // from now on, as the server doesn't tell since when
   myCountdownUI->node->Get<SideBand>()->ShowSide(faction);
   auto me = MeManager::MainCharacterEntity();
   if (!me) return;
@@ -186,13 +186,16 @@ void TeamMimeSideUI::UpdateEnemyUI() {
   }
 
   for (int32_t faction = 0; faction < factions.Count(); ++faction) {
-    auto& marker =
-        faction == MeManager::Faction() ? *myMeSideUI : *myEnemySideUI[EnemyIndex(faction, myEnemySideUI.Count())];
+    bool own = faction == MeManager::Faction();
+    auto& marker = own ? *myMeSideUI : *myEnemySideUI[EnemyIndex(faction, myEnemySideUI.Count())];
     auto best = richest.Get(faction);
-    auto player = best ? GamePlayerInfo::Find(best->PlayerId) : nullptr;
-    if (!best)
+    if (!best) {
       marker.myFollow = nullptr;  // hides the marker
-    else if (auto carrier = player ? GameObjectManager::Find(player->CharacterId) : nullptr)
+      continue;
+    }
+    auto player = GamePlayerInfo::Find(best->PlayerId);
+    auto carrier = player ? GameObjectManager::Find(player->CharacterId) : nullptr;
+    if (carrier)
       marker.myFollow = carrier->node;
     else
       LogUtils::Error("TeamMimeSideUI, character not exist");
@@ -225,7 +228,8 @@ REGISTER_COMPONENT(GameTeamStarUI)
 void GameTeamStarUI::Init() {
   GameUI::Init();
   FollowWhoHasEnoughStars(this, &GameTeamStarUI::Game_OnStarCompleteUpdate);
-  // In this mode the dead always come back. If the settings don't say so, the base doesn't listen to deaths.
+  // In this mode the dead always come back, and a window counts until then. The base opens it only if the settings say
+  // that they come back.
   if (!StarRules().ReliveWhileDie)
     MeManager::MainGame()->OnCharacterDie.Add(this, &GameTeamStarUI::MeManager_MainGame_OnCharacterDie);
 }

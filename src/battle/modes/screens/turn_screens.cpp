@@ -89,18 +89,14 @@ class SoloRelivePanel : public Component {
  private:
   Routine CountDown();
   Weak<Label> myTimeText;
-  int32_t myReliveTime = 0;
 };
 REGISTER_COMPONENT(SoloRelivePanel)
 
 void SoloRelivePanel::Enabled() { Run(CountDown()); }
 
 Routine SoloRelivePanel::CountDown() {
-  for (SecondsPassed passed; passed < kSecondsToEnter; co_await passed.Next()) {
-    myReliveTime = kSecondsToEnter - passed;
-    ShowNumber(myTimeText, myReliveTime);
-  }
-  myReliveTime = 0;
+  for (SecondsPassed passed; passed < kSecondsToEnter; co_await passed.Next())
+    ShowNumber(myTimeText, kSecondsToEnter - passed);
   Prompts::CloseWindowOf(*this);
 }
 
@@ -369,7 +365,8 @@ void GameGuildInTurnUI::TellIfOneIsLeft(int32_t faction) {
   if (isOneLeft && MeManager::MainGame()->Started) myLastFighter->Tell(faction);
 }
 
-// The player's own place in the queue. He watches the others while he waits, and after he has fallen.
+// The player's own place in the queue. He watches the others while he waits, and after he has fallen. Spectators don't
+// have this part.
 class GameGuildInTurnWaitUI : public GameUIBase {
  public:
   void Init() override;
@@ -380,6 +377,7 @@ class GameGuildInTurnWaitUI : public GameUIBase {
 
  private:
   void MainGame_OnGameStart();
+  void MainGame_OnAddEntity(const Ref<GameEntity>& entity);
   void CharacterDieHandler(MyCharacter* character, MyGameObject* killer);
   void CharacterUpdatedHandler(const Weak<MyCharacter>& previous, const Weak<MyCharacter>& character);
   void Game_OnCharacterDie(MyCharacter* character, SceneObject* killer);
@@ -410,19 +408,23 @@ void GameGuildInTurnWaitUI::Init() {
   mySubscriptions.Add(session.OnSelectCharacterEnd, this, &GameGuildInTurnWaitUI::UpdateImage);
   game.OnGameStart.Add(this, &GameGuildInTurnWaitUI::MainGame_OnGameStart);
   game.OnCharacterDie.Add(this, &GameGuildInTurnWaitUI::Game_OnCharacterDie);
-  game.OnAddEntity.Add(this, [this](const Ref<GameEntity>& entity) {
-    auto character = entity.As<CharacterEntity>();
-    if (!character) return;
-    UpdateStatus();
-    // While the player's side had nobody in the field, he may have watched an enemy.
-    bool isMate =
-        character->PlayerID > 0 && !IsMe(character->PlayerID) && character->Faction == myGamePlayerInfo->Faction;
-    bool isOnlyMate = CountPlayers(myGamePlayerInfo->Faction, Turn::Fighting) == 1;
-    if (isMate && isOnlyMate && MeManager::MainGame()->Started && myObserveUI->node->IsActiveSelf())
-      myObserveUI->ObserveNext();
-  });
+  game.OnAddEntity.Add(this, &GameGuildInTurnWaitUI::MainGame_OnAddEntity);
   UpdateImage();
   UpdateStatus();
+}
+
+// While the player's side had nobody in the field, he may have watched an enemy. He turns to the mate who steps in.
+void GameGuildInTurnWaitUI::MainGame_OnAddEntity(const Ref<GameEntity>& entity) {
+  auto character = entity.As<CharacterEntity>();
+  if (!character) return;
+  UpdateStatus();
+
+  bool watches = MeManager::MainGame()->Started && myObserveUI->node->IsActiveSelf();
+  bool isMate =
+      character->PlayerID > 0 && !IsMe(character->PlayerID) && character->Faction == myGamePlayerInfo->Faction;
+  if (!watches || !isMate) return;
+  bool isOnlyMate = CountPlayers(myGamePlayerInfo->Faction, Turn::Fighting) == 1;
+  if (isOnlyMate) myObserveUI->ObserveNext();
 }
 
 // Shows the player's own hero, who is grey once he has fallen.
@@ -482,7 +484,7 @@ void GameGuildInTurnWaitUI::CharacterUpdatedHandler(const Weak<MyCharacter>&, co
 
 // Somebody has fallen. If he was of the player's side and the player is next, he sees where and when he will enter.
 void GameGuildInTurnWaitUI::Game_OnCharacterDie(MyCharacter* character, SceneObject*) {
-  // The fight is over, and nobody else will enter.
+  // A side has nobody left, so the fight is over and there is nobody to watch.
   if (!IsAnybodyLeft(character->GetFaction())) myObserveUI->ShowInvitation(false);
   if (character->GetFaction() != myGamePlayerInfo->Faction) return;
   bool entersNext = UpdateStatus();
