@@ -91,6 +91,14 @@ void RoofHideAction::SetUnderRoof(bool under) {
   }
 }
 
+bool RoofHideAction::HidesBarsOf(const MyCharacter& character) {
+  auto me = FindMainCharacter();
+  if (!me || me == &character || me->myActionAgent->IsCurrentDie()) return false;
+  return std::ranges::any_of(character.myActionAgent->GetActions<RoofHideAction>(), [&](auto* action) {
+    return !IsUnderRoof(*me->myCharacterEntity(), action->myAction->RoofId);
+  });
+}
+
 void RoofHideAction::ShowRoof(bool shown) {
   auto* roof = FindObject<RoofRegionObject>(myAction->RoofId);
   if (!roof) return;

@@ -224,8 +224,12 @@ void WeaponAimAction::StartImpl() {
   myAimWeapon = dynamic_cast<WeaponAim*>(myWeapon.get());
   ObjectNode()->SetPosition(myCharacter->node->Position() + myCharacter->node->Rotation() * myAimWeapon->myWeaponPos);
   UpdateImpl();
-  myWeapon->SetVisible(myCharacter->Visible(), VisibleFlag::AIM);
+  FollowVisibility();
+  myCharacter->OnVisibleUpdated.Add(this, [this](auto&&) { FollowVisibility(); });
 }
+
+// An owner who aims may come into sight or out of it, as when he fires out of the grass.
+void WeaponAimAction::FollowVisibility() { myWeapon->SetVisible(myCharacter->Visible(), VisibleFlag::AIM); }
 
 void WeaponAimAction::UpdateImpl() {
   if (!myAimWeapon) return;
@@ -235,6 +239,7 @@ void WeaponAimAction::UpdateImpl() {
 }
 
 void WeaponAimAction::EndImpl(bool, BaseAction*) {
+  if (myCharacter) myCharacter->OnVisibleUpdated.RemoveAll(this);
   myWeapon->SetVisible(true, VisibleFlag::AIM);
   // StartImpl has taken the weapon out of its owner's hand.
   if (auto armed = myActionAgent->GetAction<WeaponArmedAction>(); armed && armed->myCharacter) armed->Attach();

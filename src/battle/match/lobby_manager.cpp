@@ -9,6 +9,7 @@
 #include "protocol/req_type.h"
 #include "spectating/observe_requests.h"
 #include "startup/my_scene_manager.h"
+#include "teams/team_manager.h"
 #include "teams/team_requests.h"
 #include "ui/dialogs/confirm_dialog.h"
 #include "ui/windows/user_operate_block_manager.h"
@@ -69,6 +70,12 @@ static void ShowNews() {
   if (auto windows = WindowManager::Instance()) windows->ResumeWaitPopupWindow();
 }
 
+// The player isn't going back, so the lobby shows him the team to which he still belongs. Call it before other windows
+// open, as the team's page would cover them.
+static void ShowTeam() {
+  if (TeamManager::Instance() && MeManager::MainTeam()) TeamManager::Instance()->PopupNewTeamPanel();
+}
+
 // The link is lost, but the match goes on. Asks the player whether to go back or to give his place up.
 static void AskToResume() {
   HoldNews();
@@ -81,6 +88,7 @@ static void AskToResume() {
       [] {
         sUnreadFailure = 0;
         LobbyManager::ExitGame();
+        ShowTeam();
         ShowNews();
       });
 }
@@ -88,6 +96,7 @@ static void AskToResume() {
 // Tells why the match was lost. If only the link has failed, the player may go back.
 void LobbyManager::ShowFailure(int32_t errCode) {
   if (sMayResume && IsLinkError(errCode)) return AskToResume();
+  ShowTeam();
   MessageDialog::Popup(errCode, [] { sUnreadFailure = 0; });
   ShowNews();
 }
@@ -164,7 +173,8 @@ void LobbyManager::ResumeGame() {
   OperResumeGame::DoOperation([](int32_t errCode) {
     if (errCode == 0) return;
     if (IsLinkError(errCode)) return AskToResume();  // the match goes on
-    MyEventManager::OnEnterGameFailed();             // The lobby tells the player.
+    ShowTeam();
+    MyEventManager::OnEnterGameFailed();  // The lobby tells the player.
     ShowNews();
   });
 }

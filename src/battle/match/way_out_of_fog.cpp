@@ -14,6 +14,7 @@ class WayOutOfFog : public GameUIBase {
  private:
   Weak<Node> myArrowPrefab, myArrow;
   double myNextWarning = 0;
+  bool myHasWarned = false;  // since he came into the fog
 };
 REGISTER_COMPONENT(WayOutOfFog)
 
@@ -43,11 +44,17 @@ void WayOutOfFog::EachFrame() {
   bool isAlive = me && !MeManager::MainGame()->End && !me->myActionAgent->IsCurrentDie();
   auto way = isAlive ? WayOut(me->node->Position()) : std::nullopt;
   myArrow->SetActive(way.has_value());
-  if (!way) return;
+  if (!way) {
+    // The player's hero is out of the fog or knocked out, and the last warning may still be there.
+    if (myHasWarned) BattleMeMsgPanel::Instance()->RemoveMsg(LanguageManager::GetText("fog_hurts"));
+    myHasWarned = false;
+    return;
+  }
 
   myArrow->SetPosition(me->node->Position());
   myArrow->SetRotation(Quaternion::LookRotation(*way));
   if (FrameTime::now < myNextWarning) return;
   myNextWarning = FrameTime::now + kTimeBetweenWarnings;
+  myHasWarned = true;
   BattleMsgManager::Instance()->ShowMeMsg(LanguageManager::GetText("fog_hurts"));
 }

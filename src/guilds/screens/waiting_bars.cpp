@@ -58,8 +58,8 @@ void TopWaitPanel::Enabled() {
   }
 }
 
-// Puts the bars where they cover nothing that the player needs: in the lobby his money, in a match the score, and in
-// both the head of a dialog.
+// Puts the bars where they cover nothing that the player needs: in the lobby his money, in a match the score and the
+// list of knock-outs, and in both the head of a dialog.
 void TopWaitPanel::Place() {
   if (!myUsualRect) myUsualRect = node->rect->Get();
   auto rect = *myUsualRect;

@@ -264,6 +264,10 @@ TEST_F(ActionKinds, AWeaponOutlivesItsHolderAndComesBackFromAnAimAtItsSize) {
   StartAction<AimActionEntity>(kEnemy, 1, [](auto& aim) { aim.WeaponId = kWeapon; });
   StartAction<WeaponAimActionEntity>(kWeapon, 2, [](auto& aim) { aim.CharacterId = kEnemy; });
   EXPECT_FALSE(weapon->node->Parent());
+  for (bool isSeen : {false, true}) {  // He goes into the grass, and is seen again when he fires.
+    enemy->SetVisible(isSeen, VisibleFlag::FADE);
+    EXPECT_EQ(weapon->Visible(), isSeen);
+  }
   weapon->node->SetLocalScale(0);
   EndAction(kEnemy, 1);
   EXPECT_FALSE(Runs(kWeapon, 2));
