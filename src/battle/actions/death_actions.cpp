@@ -7,11 +7,11 @@
 
 namespace {
 
-// Plays what the record names and, if it wants that, what all deaths share.
+// Plays on the victim what the record names and, if it wants that, what all deaths share.
 template <class Record>
 EffectHandle DeathEffects(const Record& record, Node* victim) {
   Node* killer = NodeOf(FindObject(record.SourceInfo.Id));
-  EffectHandle effects = TriggerManager::ExecuteTrigger(record.TriggerID, victim, killer);
+  EffectHandle effects = TriggerManager::ExecuteTrigger(record.TriggerID, /*source=*/victim, /*target=*/killer);
   if (record.UseDefTrigger) effects.Add(TriggerManager::ExecuteGlobal(&TriggerManager::myDieTrigger, victim, killer));
   return effects;
 }

@@ -309,8 +309,8 @@ void CatchedByWeaponPartAction::EndImpl(bool, BaseAction*) {
 }
 
 void CatchedByWeaponPartAction::ClearOnDestroy() {
-  // If the server tells the end without a place, the caught object stays where it is.
-  if (EndPose() || !myEndInfo) PlaceAtEnd(*myObject, EndPose(), ObjectNode()->Rotation());
+  bool staysInPlace = myEndInfo && !EndPose();  // The server has told the end, but no place.
+  if (!staysInPlace) PlaceAtEnd(*myObject, EndPose(), ObjectNode()->Rotation());
   EndPartnerAction(FindObject<MyCharacter>(myCatchedEntity->SourceInfo.Id), myCatchedEntity->CatchCookie);
 }
 

@@ -147,12 +147,14 @@ static void MsgPassiveBuff(Game& game, const PassiveBuffMsg& msg) {
 }
 GAME_PUSH(GAME_PASSIVE_BUFF, MsgPassiveBuff)
 
-// A shield has taken a blow, and has to cool down. `Quality` is what it still bears.
+// A shield has taken a blow, and has to cool down for `CD` seconds. `Quality` is what it still bears.
 static void MsgBreakShield(Game&, const BreakShieldMsg& msg) {
   if (auto* shield = FindObject<WeaponShield>(msg.WeaponId)) shield->OnBreakShield(msg.Quality, msg.CD);
 }
 GAME_PUSH(GAME_BREAK_SHIELD, MsgBreakShield)
 
+// The character has paid for something other than a skill, such as catching a foe. For a skill, SkillAction takes the
+// energy.
 static void MsgCostEnergy(Game& game, const CostEnergyMsg& msg) {
   if (auto character = game.GetEntity(msg.CharacterId).As<CharacterEntity>())
     character->SetEnegy(character->GetEnegy() - msg.CostEnergy);

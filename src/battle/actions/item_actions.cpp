@@ -172,6 +172,7 @@ void InBagAction::StartImpl() {
   myCharacter->OnBeforeRemove.Add(this, [this](auto&&) { ObjectNode()->SetParent(nullptr); });
 }
 
+// Weapons have a flag for each reason to be hidden. Items have no flags, so the whole node is switched off.
 void InBagAction::SetShown(bool shown) {
   if (auto* weapon = dynamic_cast<Weapon*>(myObject.get()))
     weapon->SetVisible(shown, VisibleFlag::BAG);

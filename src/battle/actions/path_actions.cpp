@@ -129,6 +129,7 @@ void MoveToTargetAction::StartImpl() {
   myEffect = TriggerManager::ExecuteTrigger(myMoveActionEntity->TriggerId, ObjectNode(), NodeOf(myTarget.get()));
 }
 
+// This action doesn't end by itself. If the target is gone, the object waits where it is until the server ends it.
 void MoveToTargetAction::UpdateImpl() {
   if (!myTarget) return;
   PathPose pose = PoseAt(*myMoveActionEntity, SecondsSinceStart(), myTarget->node->Position());

@@ -74,7 +74,7 @@ void RideManager::UpdateCanRide(MyCharacter& character) {
 
 void RideManager::MyActionAgent_OnActionStateChanged(Node* mount) { UpdateCanRide(*mount->Get<MyCharacter>()); }
 
-// Forgets all mounts.
+// Forgets all mounts, without an event: SetMounts raises it when it has the new ones.
 void RideManager::Clear() {
   for (auto& mount : AmountList)
     if (mount) mount->myActionAgent->OnActionStateChanged.RemoveAll(this);

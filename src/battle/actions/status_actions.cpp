@@ -242,7 +242,7 @@ void InDeepWaterAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
   if (!myCharacter) return;
   myCharacter->myAnimationController->OnSwimEnd();
-  myCharacter->myMoveAgent->RestoreMove();  // The swimmer may run on, with a weapon that has its own pose.
+  myCharacter->myMoveAgent->RestoreMove();  // If he is moving, he is now seen running instead of swimming.
 }
 
 void DisableAction::StartImpl() { SetEnabled(false); }

@@ -67,7 +67,8 @@ void GreatMoments::Init() {
   });
 
   if (auto bombs = MeManager::MainGame().As<GameTeamC4>()) {
-    bombs->OnExplodeC4.Add(this, [this](int32_t) {
+    // The event tells only the player, so the bomb has to be found.
+    bombs->OnExplodeC4.Add(this, [this](int32_t /*playerId*/) {
       for (auto& [id, entity] : MeManager::MainGame()->EntityDict()) {
         auto bomb = entity->ObjectAs<AccessoryC4>();
         if (bomb && bomb->Entity()->State == C4State::Explode) Run(myShowing, ShowExplosion(bomb->node->Position()));

@@ -212,7 +212,7 @@ void MyGameBall::OnGoal(int32_t characterId, int32_t, int32_t winner) {
   After(kCelebrationTime, [this] { ShowWinScreenAim(); });
 }
 
-// Shows the animation for a goal over the whole screen.
+// Shows the animation for a goal over the whole screen. It removes itself when it is over.
 void MyGameBall::ShowWinScreenAim() {
   if (!myWinScreenAnimPrefab) return;
   auto& hud = *GameUIRoot::Instance()->node;

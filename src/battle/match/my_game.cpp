@@ -152,7 +152,8 @@ void MyGame::LeaveIfUnopposed(const char* textKey) {
 void MyGame::PlayerBehaviourRecord(int32_t, RecordPlayerBehaviour behaviour) {
   using enum RecordPlayerBehaviour;
   if (behaviour == Operate || behaviour == StartGame) myNoOperateTime = 0;
-  if (behaviour != Operate && behaviour != ActionEnd) return myOperateCoroutine.Stop();
+  bool isFree = behaviour == Operate || behaviour == ActionEnd;  // ActionEnd: what has kept him from acting is over.
+  if (!isFree) return myOperateCoroutine.Stop();
   if (!myOperateCoroutine.IsRunning()) Run(myOperateCoroutine, NoOperateTickTime());
 }
 

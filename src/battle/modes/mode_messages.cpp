@@ -120,6 +120,7 @@ static void MsgBallDefenceSuccess(Game& game, const GameIntMsg& msg) {
 }
 GAME_PUSH(GAME_BALL_DEFENCE_SUCCESS, MsgBallDefenceSuccess)
 
+// Somebody has struck a boulder of the map, and it rolls along its track. It isn't the ball that the teams play with.
 static void MsgBallRoll(Game&, const BallRollMsg& msg) {
   GameObjectManager::Find<BallObject>(msg.Id)->StartRoll(msg.Dir, msg.StartPos, msg.RelativeStartTime, msg.Length);
 }
@@ -189,7 +190,7 @@ GAME_PUSH(GAME_STAR_COMPLETE_UPDATE, MsgGameStarCompleteUpdate)
 // ---- the mine
 
 // It is a pit out of which gems come. Both sides gather them. In the records "mine" also stands for the gems: MineData
-// tells how many a player has.
+// tells how many a player has. It is kept by the player's id, while the stars are kept by the character's.
 
 static void MsgGameMineDataAdd(Game& game, const GamePlayerMineDataAddMsg& msg) {
   if (auto mines = game.GetPart<PlayerMineRecorder>()) mines->AddData(msg.MineData);

@@ -340,7 +340,7 @@ void BossPanel::UpdateUI() {
 // Opens a team for this boss. The fight costs a ticket.
 void BossPanel::StartTeam() {
   auto games = GameListManager::GetGameListConfig(GameListType::Boss);
-  constexpr int32_t kNoEntry = -1;
+  constexpr int32_t kNoEntry = -1;  // The team isn't made by a card in the window of modes.
   if (myInfo && games && !games->GameList.empty()) {
     OperPlayerTeamCreate::DoOperation(games->GameList[0], GameListType::Boss, kNoEntry, kAnyFaction, myInfo->TicketId);
   }

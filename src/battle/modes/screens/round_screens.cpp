@@ -161,7 +161,8 @@ void GameTeamArenaPosionUI::Init() {
 
 void GameTeamArenaPosionUI::Game_StartMatchEvent(int32_t relativeStartTime) {
   auto& game = MatchOf<GameTeamArena>();
-  auto& delays = game.ArenaInfo()->DelayList;  // The poison closes in several times. The first time is counted.
+  // The poison closes in several times, after one delay each. The player sees a count-down only to the first time.
+  auto& delays = game.ArenaInfo()->DelayList;  // seconds
   float left = delays.empty() ? 0 : delays[0] - TimeManager::CalcTimeElapsed(game.ToAbsoluteTime(relativeStartTime));
   if (left > 0) Run(myCounting, CountDown(left));
 }
