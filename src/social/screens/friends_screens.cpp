@@ -101,7 +101,8 @@ void FriendsUnit::Created() {
       Follow({myShown.CurrentOwner(), [this] {
                 Parts::Show(myFollowBtn, false);
                 SecondTapCover::Start();  // The row itself lies there now.
-                Parts::Show(myRelationObj, true);
+                // The mark is for those who follow each other: a member of the guild may not follow the player.
+                Parts::Show(myRelationObj, FriendsManager::Instance()->IsBothFollow(myPlayerInfo->Id));
               }});
     });
   }
