@@ -109,9 +109,9 @@ void TitleRewardDialog::Init(int32_t titleId) {
 
 void PlayerTitlePanel::Created() {
   SetInstance();
-  // After an outage the player may wear another title, or have won one.
+  // After an outage the player may wear another title, or have won one. Enabled also listens to the new record.
   MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
-    if (IsActive() && MeManager::MainPlayer()) RefreshList();
+    if (IsActive() && MeManager::MainPlayer()) Enabled();
   });
 }
 
