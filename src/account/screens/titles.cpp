@@ -73,7 +73,7 @@ void PlayerTitleImage::Show(const Weak<Node>& prefab) {
 
 void PlayerTitleImage::Init(const CollectionInfo& titleInfo) {
   Show(myConfig->GetPrefab(titleInfo));
-  for (auto path : {"Name/Name", "Name/Name_2"}) {
+  for (auto path : {"Name/Name", "Name/Name_2"}) {  // A picture can have the name twice, as for its shadow.
     if (auto name = myGo ? myGo->Child(path) : nullptr)
       name->Get<Label>()->text = LanguageManager::GetText(titleInfo.Name);
   }
