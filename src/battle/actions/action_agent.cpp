@@ -114,7 +114,7 @@ void ActionAgent::EndAction(BaseAction& action, bool isBreak, BaseAction* nextAc
 }
 
 void ActionAgent::EndActionByCookie(int32_t cookie, bool isbreak) {
-  if (cookie < 0) return;  // Such actions are the client's own, and end only by their records.
+  if (cookie < 0) return;  // The client has begun such an action by itself, and ends it by EndAction.
   if (auto action = GetActionByCookie(cookie))
     EndAction(*action, isbreak);
   else
