@@ -181,9 +181,10 @@ void LobbyUIRoot::FollowUnlocks() {
     Instance_OnFunctionOpen(function);
 }
 
-// After a login another animation plays, which sends TryPopupReleaseNotes at its end.
+// Brings in the lobby's buttons. After a login another animation does that, and sends TryPopupReleaseNotes at its end.
+// LobbyRobotController::Init calls FireRootUIReady in both cases.
 void LobbyUIRoot::PlayEntry() {
-  if (Me().Name.empty()) return;  // the robot asks for it first
+  if (Me().Name.empty()) return;  // The robot asks for it first, and calls ShowRootPanel afterwards.
   if (IsFirstVisit())
     myAnimator->Play(myInitAfterLoginAnim);
   else

@@ -26,7 +26,8 @@ void TopWaitPanel::Created() {
   }
 }
 
-// The player's record goes. Until another one comes, he still has the doings of before.
+// The link was lost and is back, and a new record of the player is about to come. It clears his statuses, so this looks
+// before that whether he was waiting for the answer to a challenge.
 void TopWaitPanel::NoteLostChallenge() {
   auto& me = *MeManager::Instance();
   myHasLostChallenge =
