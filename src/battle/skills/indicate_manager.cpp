@@ -98,6 +98,7 @@ void IndicateManager::ShowIndicate(int32_t skillId, const Btn& btn, const Region
 void IndicateManager::ShowIndicate(int32_t skillId, int32_t indicateId, const Btn& btn, const Region& region,
                                    bool force) {
   if (!Hero()) return;
+  // The marks of another skill go, and so do those that only wait for the start of theirs.
   if (myDelayHiding || (myCurrentSkillId != 0 && myCurrentSkillId != skillId)) HideIndicate(/*force=*/true);
   myBtn = btn;
 
@@ -208,7 +209,7 @@ void IndicateManager::HideIndicate(bool force) {
   }
 
   if (myIndicateInfo && myIndicateInfo->Broadcast) MeManager::Instance()->DoSkillIndicateEnd();
-  StopRoutines();
+  StopRoutines();  // No marks come later, either.
   myDelayHiding = false;
   myCurrentSkillId = 0;
   mySkillInfo = nullptr;
