@@ -171,8 +171,10 @@ void WeaponWithBullet::UpdateBulletTrigger() {
                                                                /*target=*/owner, /*parentObj=*/owner);
 }
 
-// The owner's pose and effects tell whether the gun is loaded.
+// The owner's pose and effects tell whether the gun in his hand is loaded. A spare one, which may be reloaded
+// meanwhile, doesn't count.
 void WeaponWithBullet::ShowOwnerLoaded() {
+  if (!IsArmed()) return;
   UpdateOwnerBulletParam();
   UpdateBulletTrigger();
 }
@@ -181,9 +183,7 @@ void WeaponWithBullet::ShowOwnerLoaded() {
 // here.
 void WeaponWithBullet::Created() {
   Weapon::Created();
-  OnOwnerUpdated.Add(this, [this](auto...) {
-    if (IsArmed()) ShowOwnerLoaded();
-  });
+  OnOwnerUpdated.Add(this, [this](auto...) { ShowOwnerLoaded(); });
 }
 
 void WeaponWithBullet::OnArmed(bool isPick) {
