@@ -57,12 +57,12 @@ void IndicateManager::OnControlCharacterUpdated(const Weak<MyCharacter>& pre, co
 void IndicateManager::HandleOnActionStart(Node*, BaseAction& action) {
   auto skill = SkillOf(action);
   if (!skill) return;
+  myCurrentSkillStart = skill->ClassId;  // set before the marks are shown, which look by it whether they are refused
   // The marks may have been hidden since the press, and the button forgotten with them.
   if (!myBtn) myBtn = myPreBtn;
   if (auto indicate = IndicateOf(skill); indicate && indicate->ShowOnSkillStart && myBtn && myBtn->IsDown())
     // The button is copied, as HideIndicate may clear myBtn meanwhile.
     ShowIndicate(skill->ClassId, Btn(myBtn), SkillPanel::Instance()->myCancelRegion, /*force=*/true);
-  myCurrentSkillStart = skill->ClassId;
 }
 
 // A skill is over, and with it the marks that were shown while it ran.
