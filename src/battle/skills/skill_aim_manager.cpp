@@ -63,7 +63,8 @@ void SkillAimManager::MeUpdate(MyCharacter*, MyCharacter* postChar) {
 // stick does that.
 void SkillAimManager::StartAim(Node*, BaseAction& action) {
   auto* cast = action.As<SkillAction>();
-  if (myAim.action || !cast || !cast->mySkillScenario || !cast->mySkillInfo->AimInSkill) return;
+  if (myAim.action) return;  // Only one skill is aimed at a time.
+  if (!cast || !cast->mySkillScenario || !cast->mySkillInfo->AimInSkill) return;
   EndAim();  // An aim whose action has vanished without its end still listens to the input.
   myAim = {cast, cast->mySkillScenario, cast->mySkillInfo};
 
