@@ -132,13 +132,13 @@ List<Ref<CharacterEntity>> RoofHideAction::GetUnderRoof(int32_t roofId) const {
 void GrassHideAction::StartImpl() {
   myGrass = FindObject<Grass>(myGrassHideActionEntity->GrassId);
   if (!myGrass) return;
-  myGrass->Enter(myCharacter->myCharacterEntity());
+  myGrass->Enter(myCharacter->myCharacterEntity());  // From now on the grass decides who sees him.
   myCharacter->SetCircleNodeVisible(false, CircleNodeVisibleFlag::GRASS);
 }
 
 void GrassHideAction::Release() {
-  if (!myGrass.WasSet()) return;  // The character never entered any.
-  if (myGrass) myGrass->Leave(myCharacter->myCharacterEntity());
+  if (!myGrass.WasSet()) return;                                  // The character never entered any.
+  if (myGrass) myGrass->Leave(myCharacter->myCharacterEntity());  // All see him again, unless other grass hides him.
   myCharacter->SetCircleNodeVisible(true, CircleNodeVisibleFlag::GRASS);
 }
 
@@ -166,7 +166,7 @@ void HideWeaponAction::StartImpl() {
   ++entity.HideWeaponCount;
   // Another such action has hidden it already, or there is nothing in his hand. What he takes later stays in sight.
   if (entity.HideWeaponCount != 1 || !weapon) return;
-  myCharacter->EndPickWeaponTrigger();
+  myCharacter->EndPickWeaponTrigger();  // the effect that he has while he holds the weapon
   ChoosePose(*myCharacter);
   entity.RemoveWeaponProp();
   weapon->SetVisible(false, VisibleFlag::HIDE_WEAPON);

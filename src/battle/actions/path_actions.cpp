@@ -20,7 +20,8 @@ void StartFrom(MyCharacter& character, const Vector3& pos, bool restored) {
     character.myMoveAgent->SetMoveStartPos(pos);
 }
 
-// Moves the character over the ground by `step`, until a wall stops him.
+// Moves the character over the ground by `step`, until a wall stops him. His move agent does that, which BlockMovement
+// would switch off; so a move that uses this leaves it on.
 void MoveUntilWall(MyCharacter& character, const Vector3& step) {
   character.myMoveAgent->DoMove(step, /*onGround=*/true, /*allowSplit=*/true);
 }
@@ -48,7 +49,7 @@ void AnimationMoveAction::StartImpl() {
   auto& record = *myActionEntity;
   // NavMove shoves a character over the ground; otherwise the object is set to each point of its path.
   if (!myCharacter) record.NavMove = false;
-  StartPos = record.NavMove ? record.StartPos : ObjectNode()->Position();
+  StartPos = record.NavMove ? record.StartPos : ObjectNode()->Position();  // Only with NavMove the record tells it.
   PrePos = StartPos;
   if (record.NavMove)
     StartFrom(*myCharacter, StartPos, myRestored);

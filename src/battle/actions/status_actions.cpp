@@ -85,6 +85,7 @@ void SyncStatusAction::StartImpl() {
                                             /*parentTrigger=*/nullptr, SecondsSinceStart());
 }
 
+// The start has given no properties, but the character may have been received with some for this status.
 void SyncStatusAction::Release() { myCharacter->myCharacterEntity()->RemoveActionProp(myCookie()); }
 
 // The character has gained anger, and the source gains as much.
