@@ -34,7 +34,7 @@ void DieAction::StartImpl() {
   if (auto& game = MeManager::MainGame()) game->OnCharacterDie(myCharacter.get(), killer);
 }
 
-// The killer and the fallen character both gain anger.
+// The killer and the fallen character both gain anger. Whoever shares theirs by a status gains it, too (fireAddAnger).
 void DieAction::AwardAnger() {
   auto* killer = FindObject<MyCharacter>(myDieEntity->SourceInfo.Id);
   if (killer && killer->GetFaction() != myCharacter->GetFaction()) {

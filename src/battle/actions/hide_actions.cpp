@@ -60,7 +60,7 @@ void HideAction::SetState(Weapon* weapon, HideState state) {
 // camera sees him.
 void HideAction::ShowWeaponDuring(BaseAction& action, bool running) {
   auto* skill = action.As<SkillAction>();
-  if (!skill || skill->myWeaponId < 1) return;
+  if (!skill || skill->myWeaponId < 1) return;  // A skill of the character himself needs no weapon.
   if (auto animator = myCharacter->myAnimationController->myAnimator)
     animator->culling = running ? Animator::Culling::AlwaysAnimate : Animator::Culling::CullUpdateTransforms;
   SetState(myCharacter->myEquipAgent->myWeapon.get(), running ? HideState::Show : HideState::Hide);

@@ -327,6 +327,7 @@ void LinearFlyAction::UpdatePos(const Vector3&, const Ref<ActionEntity>& action)
 void AttractedAction::StartImpl() {
   StatusAction::StartImpl();
   myStartPos = ObjectNode()->Position();
+  // His model may lag behind the move object. The pull begins where he is seen.
   if (myCharacter) myCharacter->myMoveAgent->SetMoveStartPos(myStartPos);
   int32_t source = myAttractedActionEntity->SourceInfo.Id;
   myCenterObject = source > 0 ? FindObject(source) : myObject.get();  // Without a source the object stays in its place.

@@ -30,6 +30,7 @@ void SkillAction::StartImpl() {
   mySkillInfo = mySkillScenario->Info();
   myMainActionLength = mySkillInfo->MainActionLength;
   myWeaponId = mySkillScenario->mySkillEntity()->WeaponId;
+  // Until OnSkillEnd the weapon counts as striking, and knows by which skill.
   if (auto* weapon = FindObject<Weapon>(myWeaponId)) weapon->OnSkillStart(*this);
 
   auto& caster = *myCharacter->myCharacterEntity();

@@ -149,7 +149,7 @@ void WeaponHeldAction::DropWeapon() {
   } else {
     myWeapon->Drop(ObjectNode()->Position(), (myCharacter ? myCharacter->node : ObjectNode())->Rotation());
   }
-  myWeapon->UpdateGameObjectScale(/*smooth=*/false);
+  myWeapon->UpdateGameObjectScale(/*smooth=*/false);  // On its owner it was scaled with him.
 }
 
 // A character has taken the weapon into his hand.
@@ -159,7 +159,7 @@ void WeaponArmedAction::StartImpl() {
       this, [this](CharacterEntity&) { UpdateWeaponScale(/*smooth=*/false); });
   Attach();
   UpdateWeaponScale(/*smooth=*/false);
-  if (IsMainCharacter(myCharacter))
+  if (IsMainCharacter(myCharacter))  // Only the player's own weapon glints when it comes to hand.
     TriggerManager::ExecuteGlobal(&TriggerManager::myWeaponArmedTrigger, ObjectNode(), myCharacter->node);
 }
 
