@@ -71,7 +71,7 @@ void TriggerInfo::DoEndAndDestroy() {
 void TriggerInfo::EndBySource() {
   if (_myEndBySource) return;
   _myEndBySource = true;
-  mySourceObj = TriggerKit::Get<MyGameObject>(mySource);
+  mySourceObj = TriggerKit::Get<MyGameObject>(mySource);  // EachFrame watches sources of other kinds.
   if (mySourceObj) mySourceObj->OnDestroyEvent.Add(this, [this](auto&&...) { EndAndDestroy(/*immediate=*/true); });
 }
 

@@ -176,6 +176,7 @@ struct CameraShakeSimpleTrigger : BaseTrigger {
   Vector3 myAmount{1, 1, 1};
   float myTime = 0.5f;
   float myHalfDis = 5;  // world units from what the camera follows at which the shake is half as strong
+  // The shake gets stronger with the size of the parent skill, and with how far the gun shoots.
   bool ScaleBySkillScale = false, ScaleByGunDistanceScale = false;
   struct {
     ::Shake shake;

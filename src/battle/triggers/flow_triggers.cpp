@@ -463,7 +463,7 @@ void DestroyParentTrigger::OnTriggerStart() {
 }
 
 struct DestroySourceTrigger : BaseTrigger {
-  float myDelay = 0;
+  float myDelay = 0;  // seconds
   void OnTriggerStart() override;
   COMPONENT(DestroySourceTrigger, BaseTrigger, myDelay)
 };

@@ -272,6 +272,7 @@ REGISTER_COMPONENT(ReplaceMaterialTrigger)
 
 void ReplaceMaterialTrigger::OnTriggerStart() {
   auto own = Existing(OwnRenderers<MyCharacter, Weapon>(*mySource()));
+  // Any other source may be a node within a model, such as a bone. The model's renderer is at or above it then.
   if (auto renderer = own.empty() ? mySource()->GetAbove<Renderer>() : own.front())
     ApplyUntilEnd<ReplaceMatObject>({renderer}, myMatId, myMaterial);
 }

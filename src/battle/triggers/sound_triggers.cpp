@@ -44,6 +44,7 @@ void SoundBase::OnTriggerEnd() {
   if (myAudioSource) myAudioSource->Stop();
 }
 
+// Plays a sound that is as loud everywhere.
 struct SoundTrigger2d : SoundBase {
   void Created() override;
   void OnTriggerStart() override;

@@ -75,7 +75,7 @@ void CharacterMoveAccTrigger::EachFrame() {
   MoveTo(mySpeed * time + myAcc * time * time / 2);
 }
 
-// If the source walks, it is shown running again.
+// If the source is on its way, its run animation begins anew, as another animation may have taken its place.
 struct CharacterRestoreMoveTrigger : BaseTrigger {
   void OnTriggerStart() override;
   COMPONENT(CharacterRestoreMoveTrigger, BaseTrigger)
@@ -132,7 +132,7 @@ struct KnockbackTrigger : BaseTrigger {
 };
 REGISTER_COMPONENT(KnockbackTrigger)
 
-// Turns the source to where the camera looks.
+// Turns the source to where the camera looks, so that the player sees its back.
 struct FaceAgainstCameraTrigger : BaseTrigger {
   void OnTriggerStart() override;
   COMPONENT(FaceAgainstCameraTrigger, BaseTrigger)
@@ -191,7 +191,8 @@ void ScaleSourceTrigger::OnTriggerEnd() {
   if (ResetScaleOnEnd && !OnlyTrail && mySource()) mySource()->SetLocalScale(1);
 }
 
-// Shakes the source for myTime seconds. The farther it is from what the camera follows, the less it shakes.
+// Shakes the source for myTime seconds. The farther it is from what the camera follows, the less it shakes. Only one
+// source of the scene shakes at a time: the newest one.
 struct SourceShakeTrigger : BaseTrigger {
   Vector3 myAmount{1, 1, 1};
   float myTime = 0.5f;

@@ -87,7 +87,6 @@ Pose TriggerHelper::GetTransform(const BaseTrigger& trigger, Weak<Node> parentOb
   return pose;
 }
 
-// The factor on the trigger's times; 1 unless a TimeScaleTrigger stands beside it.
 float TriggerHelper::GetTimeScale(const BaseTrigger& trigger) {
   auto scaler = trigger.node->Get<TimeScaleTrigger>();
   return scaler ? scaler->GetTimeScale() : 1;

@@ -91,7 +91,7 @@ WrapBase::Choice WrapActionTrigger::Choose() {
           .endsIfNotStarted = myAutoDestroy};
 }
 
-// Starts an effect on the partner: the controller of a character, or the character that somebody controls.
+// Starts an effect on the other one of two characters of whom one controls the other.
 struct WrapControlBase : WrapBase {
   Weak<Node> myTrigger;
   bool myAutoDestroy = true;
@@ -106,10 +106,12 @@ WrapBase::Choice WrapControlBase::On(const Weak<MyCharacter>& other) const {
           .source = NodeOf(other)};
 }
 
+// The source controls somebody. The effect runs on that character.
 struct WrapBeenControlTrigger : WrapControlBase {
   Choice Choose() override { return On(Partner(MyActionType::Control, &ControlAction::myBeenControlCharacter)); }
   COMPONENT(WrapBeenControlTrigger, WrapControlBase)
 };
+// Somebody controls the source. The effect runs on the controller.
 struct WrapControlTrigger : WrapControlBase {
   Choice Choose() override { return On(Partner(MyActionType::BeenControl, &BeenControlAction::myController)); }
   COMPONENT(WrapControlTrigger, WrapControlBase)
@@ -215,7 +217,8 @@ void WrapFactionTrigger::OnTriggerEnd() {
   if (myEndSubTriggerWhenEnd) run.child.End();
 }
 
-// Starts the effect only if the source is the player's own character or, with myMeControl, is controlled by it.
+// Starts the effect only if the source is the player's own character. With myMeControl the controller of the source
+// counts in its place, if it has one.
 struct WrapMeTrigger : WrapBase {
   Weak<Node> myTrigger;
   bool myAutoDestroy = true, myEndSubTriggerWhileEnd = false, myMeControl = false;
@@ -292,6 +295,7 @@ struct WrapMultiTrackTrigger : WrapBase {
 REGISTER_COMPONENT(WrapMultiTrackTrigger)
 WrapBase::Choice WrapMultiTrackTrigger::Choose() {
   if (myTracks.empty()) return {};
+  // Other effects may share these parameters. The child reads its track at once, so a later one can replace it.
   auto param = myParam() ? myParam() : TriggerParams::Of();
   param->Set("track", myTracks[static_cast<size_t>(RandomUtils::Range(0, myTracks.Count()))]);
   return {.child = myTrigger, .parent = StarterElseSelf, .endsOnceStarted = myAutoDestroy, .param = param};
