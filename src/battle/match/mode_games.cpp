@@ -389,6 +389,7 @@ void MyGameSoloInTurn::InitImpl() {
   for (auto& player : me.GamePlayerList) Instance_OnGamePlayerAdd(player);
 }
 
+// Gives the player an empty line-up, if he has none. Choosing heroes fills it.
 void MyGameSoloInTurn::Instance_OnGamePlayerAdd(const Ref<GamePlayerInfo>& player) {
   myMatch.To<GameSoloInTurn>().AddLineUp(player->PlayerId);
 }
@@ -428,7 +429,7 @@ void MyGameGuildInTurn::InitImpl() {
   if (!me.IsObserve && !myWaitUI.empty())
     if (auto screen = Template::Find("Bundles/Prefabs/NewUI/" + myWaitUI))
       screen->Copy(World::FindComponent<GameUIManager>()->myGameUISlot.get());
-  for (auto& player : me.GamePlayerList) OnSelectCharacterEnd(player);
+  for (auto& player : me.GamePlayerList) OnSelectCharacterEnd(player);  // loads the heroes that are chosen already
   me.OnSelectCharacterEnd.Add(this, &MyGameGuildInTurn::OnSelectCharacterEnd);
 }
 

@@ -49,6 +49,7 @@ void MyGame::InitGame() {
   // The match has been applied already, or there is none.
   if (myInited || !me.Game()) return LogUtils::Error("InitGame duplicate");
   myMatch = me.Game();
+  // What the match needs is loaded now (MatchPreloader), and a recorded match gets its clock.
   try {
     MyEventManager::BeforeGameApply();
   } catch (const std::exception& error) {

@@ -138,6 +138,7 @@ static void MsgChijiStep(Game& game, const ChijiStepMsg& msg) {
   royale.RelativeStepStartTime = msg.RelativeStepTime;
   royale.Center = msg.Center;
   royale.PreCenter = msg.PreCenter;
+  // The map shows the new circle.
   if (auto* scene = dynamic_cast<MyGameChiji*>(MyGame::Instance().get())) scene->OnStepUpdate();
 }
 GAME_PUSH(GAME_CHIJI_STEP, MsgChijiStep)
