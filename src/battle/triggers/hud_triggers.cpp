@@ -1,4 +1,5 @@
-// Kinds that reach into the battle screen. In a scene without it they show nothing.
+// Kinds that reach into the battle screen. In a scene without it they show nothing. The source is always there when an
+// effect starts; later it may be gone.
 
 #include "battle/actions/action_agent.h"
 #include "battle/actions/action_kit.h"
@@ -207,7 +208,7 @@ std::optional<int32_t> ShowShieldQualityAsShieldTrigger::Amount() const {
 struct CreateActionShieldHpTrigger : BaseTrigger {
   Weak<Node> myHpPrefab;
   struct {
-    int32_t cookie = 0;  // of the status that has a bar; 0: none
+    int32_t cookie = 0;  // of the status whose bar goes at the end, if it has got one; 0: none
   } run;
   void OnTriggerStart() override;
   void OnTriggerEnd() override;
