@@ -253,7 +253,7 @@ void AttachMiniMapPointTrigger::OnTriggerStart() {
     run.point = marks->AddPoint(*myPointPrefeb, *node);
   else if (AttachToObject)
     run.point = marks->AddPoint(*myPointPrefeb, *mySource());
-  else
+  else if (object->myEntity)  // Goods on show, for example, have no record in the match.
     run.point = marks->AddPoint(*myPointPrefeb, *object->myEntity);
 }
 
