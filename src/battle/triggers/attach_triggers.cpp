@@ -65,6 +65,7 @@ void AttachToBoneTrigger::OnTriggerStart() {
   if (myUseHitRotation) run.hitRot = Param<Quaternion>("hit_rotation");
   if (myUseSkillScale && ParentSkillEntity()) run.skillScale = ParentSkillEntity()->Scale;
 
+  // A random rotation takes the place of the fixed one.
   auto upTo = [](float limit) { return RandomUtils::Range(0.f, limit); };
   auto& random = myRandomRotation;
   run.turn =
@@ -411,7 +412,7 @@ void AttachObjectTrigger::OnTriggerEnd() {
 
 // From now on other effects don't find the object by myNotifyGlobalKey.
 void AttachObjectTrigger::Unregister() {
-  auto manager = TriggerManager::Instance();
+  auto manager = TriggerManager::Instance();  // null while the scene is closed
   if (!manager || !run.isRegistered) return;
   run.isRegistered = false;
   manager->NotifyRemoveGloablObject(*this, myNotifyGlobalKey);

@@ -389,6 +389,7 @@ void MultiTrackTrigger::EachFrame() {
 void MultiTrackTrigger::StartOne() {
   auto spread = [&](float range) { return run.random.Range(-range, range); };
   Node* skill = myParentSkill()->node;
+  // The bone's place or, if there is no object with it, the skill's.
   Pose origin = TriggerHelper::GetTransform(*this, run.origin, myBoneName, {skill->Position(), skill->Rotation()});
   Vector3 offset = myOffset;
   if (myStartPosRange != Vector3())

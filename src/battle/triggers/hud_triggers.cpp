@@ -92,7 +92,7 @@ void HideAttachUITrigger::OnTriggerEnd() {
 
 // ---- showing something on the screen
 
-// Shows a part of the screen over the source or the target.
+// Shows a part of the screen over the source or the target. Without a target it follows nobody.
 struct AttachUITrigger : BaseTrigger {
   Weak<Node> myUIPrefab;
   bool myAttachToTarget = false;
@@ -234,7 +234,7 @@ void CreateActionShieldHpTrigger::OnTriggerEnd() {
 // Marks the source on the mini-map.
 struct AttachMiniMapPointTrigger : BaseTrigger {
   Weak<Node> myPointPrefeb;
-  bool RemovePointByEnd = false;
+  bool RemovePointByEnd = false;  // false: the mark outlives the effect, for a RemoveMiniMapPointTrigger to take away
   bool AttachToObject = false, AttachToSelf = false;  // the source's node or its own, in place of the source's entity
   struct {
     std::optional<int32_t> point;

@@ -414,7 +414,7 @@ void CharacterChangeBodyTrigger::OnTriggerEnd() {
 // Shows another one of the source's own bodies, and leaves it so.
 struct CharacterSwitchBodyTrigger : BaseTrigger {
   Text myBodyName;
-  bool myResetWeapon = false;
+  bool myResetWeapon = false;  // changes nothing: the weapon goes with the character in any case
   void OnTriggerStart() override;
   COMPONENT(CharacterSwitchBodyTrigger, BaseTrigger, myBodyName, myResetWeapon)
 };
