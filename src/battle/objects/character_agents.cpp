@@ -99,8 +99,8 @@ void BodyAgent::SwitchBody(const Text& newBody, bool resetWeapon) {
   myPreBody = newBody;
   if (myTmpBody) return;  // The new body is shown when the temporary one goes.
   HandOver(*old, *body);
+  old->Switch(false);  // before the event, by which his weapon leaves a hidden hand
   FireBodyChanged(myCharacter.get(), body.get());
-  old->Switch(false);
 }
 
 // Who comes back to life has his usual body.
@@ -112,7 +112,7 @@ void BodyAgent::ChangeBody(Weak<Node> bodyPrefab) {
   AddTmpBody(bodyPrefab);
   auto own = GetBody(myPreBody);
   HandOver(*own, *myTmpBody);
-  own->Switch(false);  // before the event, by which his weapon leaves a hidden hand
+  own->Switch(false);  // before the event, as in SwitchBody
   FireBodyChanged(myCharacter.get(), myTmpBody.get());
 }
 
