@@ -101,7 +101,8 @@ TEST_F(Account, TheIdentityCardTellsWhoIsAMinor) {
   ASSERT_TRUE(WaitForScene("NewLobby"));
   int32_t diamonds = Me().Diamond();
   Click("ProfileBtn");
-  // Today is the 26th of December 2026.
+  // Today is the 26th of December 2026, wherever this test runs.
+  int64_t offset = TimeManager::ServerLocalTimeOffset.exchange(0);
   auto before = Me().CPLevel;
   for (auto [card, level] : {std::pair("110101200802300012", Uncertified),
                              {"1101012008122600", Uncertified},
@@ -127,6 +128,7 @@ TEST_F(Account, TheIdentityCardTellsWhoIsAMinor) {
     CloseWindow();
   }
   EXPECT_EQ(Me().Diamond(), diamonds + 50) << "once";
+  TimeManager::ServerLocalTimeOffset = offset;
 }
 
 TEST_F(Account, ABirthdayBeginsAtTheServersMidnight) {
