@@ -57,12 +57,12 @@ void IndicateManager::OnControlCharacterUpdated(const Weak<MyCharacter>& pre, co
 void IndicateManager::HandleOnActionStart(Node*, BaseAction& action) {
   auto skill = SkillOf(action);
   if (!skill) return;
+  myCurrentSkillStart = skill->ClassId;  // first, as the marks look refused for any other skill than the running one
   // The marks may have been hidden since the press, and the button forgotten with them.
   if (!myBtn) myBtn = myPreBtn;
   if (auto indicate = IndicateOf(skill); indicate && indicate->ShowOnSkillStart && myBtn && myBtn->IsDown())
     // The button is copied, as HideIndicate may clear myBtn meanwhile.
     ShowIndicate(skill->ClassId, Btn(myBtn), SkillPanel::Instance()->myCancelRegion, /*force=*/true);
-  myCurrentSkillStart = skill->ClassId;
 }
 
 // A skill is over, and with it the marks that were shown while it ran.
@@ -253,7 +253,9 @@ void BroadcastIndicateManager::ShowIndicate(MyCharacter& character, int32_t skil
   auto unit = myIndicateDict[id] = New<IndicateUnit>(character, *skill, *indicate, /*region=*/nullptr);
   bool isFriend = character.GetFaction() == MeManager::Faction();
   unit->UpdateIndicateState(isFriend ? SkillIndicateState::Normal : SkillIndicateState::Enemy);
-  unit->UpdateIndicatePos(pos, rot, /*smooth=*/false);
+  // The mark glides from the character to his aim, from its first frame on.
+  unit->UpdateIndicatePos(pos, rot, /*smooth=*/true);
+  unit->UpdateIndicatePos(/*smooth=*/true);
   unit->UpdateIndicateScale();
 }
 
