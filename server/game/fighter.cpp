@@ -188,7 +188,7 @@ void Fighter::SendNearMounts() {
   for (auto* other : match.fighters) {
     // A mount of another faction was called by somebody's skill, and is his alone.
     if (!other->info.RideInfo.CanRide || other->Faction() != kMonsterFaction) continue;
-    bool isNear = Can(Type::Ride) && Distance(other->Pos(), Pos()) < kReach;
+    bool isNear = Can(Type::Ride) && Distance(other->Pos(), Pos()) < kReach && !IsTakenByFoe(*other);
     if (isNear == nearMounts.contains(other->Id())) continue;
     if (isNear)
       nearMounts.push_back(other->Id());
@@ -249,7 +249,10 @@ bool Fighter::TakeDamage(const Blow& blow, int32_t damage) {
   if (damage > 0 && blow.skill.AddDamageAnger)
     self.AddAnger(Formula::GetDamageAnger(damage, self.PropDict), /*fireAddAnger=*/true);
   if (IsFoeOf(source)) {
-    if (source.seat) source.seat->damageDealt += damage;
+    if (source.seat) {
+      source.seat->damageDealt += damage;
+      if (match.mode->MainFoe() == this) source.seat->damageToBoss += damage;
+    }
     if (blow.skill.AddAttackAnger)
       source.self.AddAnger(Formula::GetAttackAnger(damage, self.PropDict, source.self.PropDict),
                            /*fireAddAnger=*/true);

@@ -173,8 +173,9 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   void Removing() override;
 
  private:
-  bool Drives() const;  // It steers the mount, and isn't a passenger.
-  float Speed() const;  // metres a second
+  bool Drives() const;                                 // It steers the mount, and isn't a passenger.
+  bool IsTakenByFoe(const Fighter& otherMount) const;  // Foes of this fighter ride that mount.
+  float Speed() const;                                 // metres a second
   void Look(Vector3 dir);
   void WalkAlong(const List<Vector3>& path, int32_t speed);
   void WalkAtOnce(Vector3 dir);

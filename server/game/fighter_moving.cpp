@@ -265,6 +265,11 @@ static int32_t MarkPartner(Fighter& fighter, Fighter& partner, int32_t statusId)
   return status ? status->Cookie() : 0;
 }
 
+// Foes never share a mount.
+bool Fighter::IsTakenByFoe(const Fighter& otherMount) const {
+  return std::ranges::any_of(match.fighters, [&](auto* it) { return it->mount == &otherMount && it->IsFoeOf(*this); });
+}
+
 // The action of a mount that somebody rides. All its riders share it: it holds their ids by seat.
 static Ref<BeenRideActionEntity> NewSeatsOf(const Fighter& mount) {
   auto& settings = mount.info.RideInfo;
@@ -290,6 +295,7 @@ int32_t Fighter::Ride(Fighter& other, int32_t seatIndex, float seconds) {
   if (!settings.CanRide) return ErrCode::CHARACTER_CANNOT_BEEN_RIDE;
   if (seatIndex < -1 || seatIndex >= settings.SeatCount) return ErrCode::SEAT_NOT_EXIST;
   if (mount || !Can(Type::Ride)) return ErrCode::ACTION_DISCARD;
+  if (IsTakenByFoe(other)) return ErrCode::CHARACTER_CANNOT_BEEN_RIDE;
 
   auto* beingRidden = other.Doing(Type::BeenRide);  // null while nobody rides the mount
   auto seats = beingRidden ? beingRidden->record.As<BeenRideActionEntity>() : NewSeatsOf(other);

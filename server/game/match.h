@@ -91,6 +91,7 @@ struct Seat {
   int32_t comboKills = 0;           // kills in quick succession
   int32_t lastKillTime = 0;
   int64_t damageDealt = 0;    // dealt to foes in the whole match
+  int64_t damageToBoss = 0;   // the part of it that Mode::MainFoe has taken
   float longestIdleTime = 0;  // the longest time without an operation of the player
   float totalTimeWithoutLink = 0;
 

@@ -177,10 +177,12 @@ MatchResult Match::MakeResult(int32_t winFaction) {
 
   if (phase == Phase::Over) {
     // The best player has won and has the best mark. Where several have the same, the mode's own points decide, and
-    // then the damage, as after a lost fight against a boss. A robot has played for whoever has left, so he comes last.
+    // then the damage. Against a boss, knock-outs only count its helpers, so there the damage to the boss comes first.
+    // A robot has played for whoever has left, so he comes last.
     auto merit = [this](auto& line) {
       auto& seat = *std::ranges::find(seats, line.player, &Seat::player);
-      return std::tuple(line.win, !line.hasLeft, line.data->GameScore, line.data->Score, seat.damageDealt);
+      return std::tuple(line.win, !line.hasLeft, seat.damageToBoss, line.data->GameScore, line.data->Score,
+                        seat.damageDealt);
     };
     std::ranges::max_element(result.lines, {}, merit)->mvp = true;
   }
@@ -248,7 +250,8 @@ void Match::Finish(int32_t winFaction) {
   if (phase == Phase::Over) return;
   peace = true;
 
-  // Clients hear nothing more after this, so all must stand where the server has them.
+  // Clients hear nothing more after this, so nobody may be seen aiming, and all must stand where the server has them.
+  for (auto& seat : seats) EndMarks(seat);
   for (auto* fighter : fighters) {
     fighter->StopAtOnce();
     if (fighter->Alive() && fighter->CanBeMoved()) fighter->AnnouncePose();

@@ -144,7 +144,8 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
         break;
       case AiStrategyType::GuideMove: {
         bool isOnItsWay = fighter.GoTo(place, pace);
-        if (isOnItsWay && req.ShouldRotate) {
+        if (req.ShouldRotate && !isOnItsWay) Face(fighter, Ahead(rot));  // It is there already.
+        if (req.ShouldRotate && isOnItsWay) {
           fighter.Doing(MyActionType::NavMove)->onEnd = [&fighter, rot](bool broken) {
             if (!broken) Face(fighter, Ahead(rot));
           };

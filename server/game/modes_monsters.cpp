@@ -171,6 +171,7 @@ class Boss : public ModeOf<GameBoss, GameInfoBoss, Together> {
     Mode::FighterDied(dead, killer);
     if (Survivors(/*faction=*/0) == 0) Lose();
   }
+  const Fighter* MainFoe() const override { return myBoss; }
 
   Ref<MySerializable> OtherData(const MatchResult& result) const override {
     return Filled<GameBossChallengeCompleteData>([&](auto& data) {

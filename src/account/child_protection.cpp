@@ -221,7 +221,7 @@ void ChildProtectDialog::Init(int32_t errCode) {
 void ChildProtectDialog::HandleOnExitClick() {
   Cookie::ClearAllCookie();  // Otherwise the player would be logged in again at once.
   ConnectManager::Instance()->EndSession();
-  MyEventManager::OnPlayerKickout();
+  MyEventManager::OnPlayerKickout();  // leads to the login screen
   OrvellSdk::Instance().Logout();
 }
 

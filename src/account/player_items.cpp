@@ -131,7 +131,7 @@ void Player::SetKeyPool(float value) {
   float before = KeyPool();
   KeyPoolUpdateValue = std::max(0.f, value);
   KeyPoolUpdateTime = TimeManager::GetTime();
-  OnKeyPoolUpdate(*this, before, value);
+  OnKeyPoolUpdate(*this, before, value);  // the value as it was asked for, even if that is below 0
 }
 void Player::AddKeyPool(int64_t value) {
   if (IsAmount("AddKeyPool", value)) SetKeyPool(KeyPool() + static_cast<float>(value));
@@ -143,9 +143,9 @@ void Player::MinusKeyPool(int64_t value) {
 // The day of purchases begins at 4 o'clock in the servers' local time.
 int32_t Player::KeyPoolBuyTimesToday() const {
   auto purchaseDay = [](DateTime time) { return time.AddMilliseconds(-4 * 3'600'000).TotalDays(); };
-  bool today = purchaseDay(TimeManager::ToServerLocalDateTime(KeyPoolLastBuyTime)) >=
-               purchaseDay(TimeManager::GetServerLocalDateTime());
-  return today ? KeyPoolBuyTimes : 0;
+  bool wasOnEarlierDay = purchaseDay(TimeManager::ToServerLocalDateTime(KeyPoolLastBuyTime)) <
+                         purchaseDay(TimeManager::GetServerLocalDateTime());
+  return wasOnEarlierDay ? 0 : KeyPoolBuyTimes;
 }
 void Player::SetKeyPoolBuyTimesToday(int32_t count) {
   KeyPoolBuyTimes = count;
@@ -154,7 +154,7 @@ void Player::SetKeyPoolBuyTimesToday(int32_t count) {
 
 // ---- properties, level and ranks
 
-// Called once the record has been read. Only from then on is what the player loses told to others.
+// Called once the record has been read. Only from then on does OnCollectionRemove tell what the player loses.
 void Player::Init() {
   CalcProp();
   Inited = true;

@@ -17,7 +17,7 @@ bool PlayerCollectionData::IsExpired() const {
 // A match in this mode is over.
 void PlayerGameStyleInfo::Record(GameStyle style, GameStyleRate rate, bool win) {
   PlayCount += 1;
-  LastGameStyle = {style, LastGameStyle.empty() ? GameStyle::Normal : LastGameStyle[0]};
+  LastGameStyle = {style, LastGameStyle.empty() ? GameStyle::Normal : LastGameStyle[0]};  // the latest first
   LastGameRate = rate;
   ConLoseCount = win ? 0 : ConLoseCount + 1;
 }

@@ -48,6 +48,7 @@ static void MsgPlayerKeyPoolUpdate(Player& player, const PlayerKeyPoolUpdateMsg&
 }
 PLAYER_PUSH(PLAYER_KEY_POOL_UPDATE, MsgPlayerKeyPoolUpdate)
 
+// Tells when the player has won a title.
 static void MsgPlayerTitleTime(Player& player, const PlayerTitleTimeMsg& msg) {
   player.TitleTime[msg.titleId] = msg.time;
 }

@@ -17,6 +17,6 @@ void RegisterAnalyticsRecords() {
                   DCOperateMailReq, DCQuestionnaireReq, DCChatReq, DCClickLinkReq, DCSignInReq, DCOperateShareReq,
                   DCGMBanBlockReq>();
   // Scripts find a type by the records that have it as a member. No record has one of these two.
-  RememberType(ValueTypeOf<DCDurationType>::value);
-  RememberType(ValueTypeOf<DCGuildOperation>::value);
+  MakeKnownToScripts(ValueTypeOf<DCDurationType>::value);
+  MakeKnownToScripts(ValueTypeOf<DCGuildOperation>::value);
 }

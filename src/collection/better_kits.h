@@ -12,7 +12,8 @@ struct WeaponKitInfo;
 ENUM(KitRating, None, Up, Equal, Down)
 KitRating RateKit(const Player& player, const WeaponKitInfo& kit);
 
-// Counts for each weapon how many kits the player has that are better than one which it wears.
+// Counts for each weapon how many kits the player has that are better than one which it wears. This "blue count" stands
+// on the blue points of kit_points.h.
 class KitBluePointManager : public SceneInstance<KitBluePointManager, PlayerUIBase> {
  public:
   Event<> OnBlueCountUpdated;

@@ -82,7 +82,7 @@ void CollectionNewMarkManager::RemoveNewCollections(int32_t index) {
 void CollectionNewMarkManager::RemoveNewCollectionsById(int32_t collectionId) {
   if (CheckUpdating()) return;
   auto indexes = MarkedEntries([=](auto& info) { return info.Id == collectionId; });
-  if (!indexes.empty()) RemoveNewCollections(indexes[0]);  // Other entries of this item keep their marks.
+  if (!indexes.empty()) RemoveNewCollections(indexes[0]);  // The bag shows and marks each other entry by itself.
 }
 
 void CollectionNewMarkManager::RemoveNewCollections(const Condition& condition) {

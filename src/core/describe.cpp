@@ -36,7 +36,7 @@ const ClassInfo* ClassInfo::Find(std::string_view name, const ClassInfo& root) {
 
 static std::mutex sTypesMutex;
 static std::vector<const ValueType*> sTypes;
-void RememberType(const ValueType& type) {
+void MakeKnownToScripts(const ValueType& type) {
   std::lock_guard lock(sTypesMutex);
   if (std::find(sTypes.begin(), sTypes.end(), &type) == sTypes.end()) sTypes.push_back(&type);
 }

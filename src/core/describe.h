@@ -105,7 +105,7 @@ struct ValueType {
 
 // Scripts find the types of values through the registered classes. What those don't lead to, as the rows of tables, is
 // remembered here. Any thread may call these.
-void RememberType(const ValueType& type);
+void MakeKnownToScripts(const ValueType& type);
 std::vector<const ValueType*> RememberedTypes();
 
 template <class T>

@@ -49,7 +49,7 @@ void ReadRows(std::string_view path, F&& use, std::string_view key = {}) {
   std::string_view optional, names;
   if constexpr (requires { Row::OptionalColumns; }) optional = Row::OptionalColumns;
   if constexpr (requires { Row::ColumnNames; }) names = Row::ColumnNames;
-  RememberType(ValueTypeOf<Row>::value);  // for scripts, which find a row's members by its class's name
+  MakeKnownToScripts(ValueTypeOf<Row>::value);
   RowReader reader(ValueTypeOf<Row>::value.members(), optional, names, rows[0]);
   for (auto& cells : rows) {
     if (!key.empty() && !cells.Has(key)) continue;
@@ -81,7 +81,7 @@ class Table : public Map<K, Row> {
   // finish(row, cells) sets the members that no column gives. It may return false to leave out the row.
   template <class F>
   void Load(std::string_view path, std::string_view key, F finish) {
-    RememberType(ValueTypeOf<Rows>::value);
+    MakeKnownToScripts(ValueTypeOf<Rows>::value);
     Rows rows{Empty};
     auto add = [&](Row& row, const CsvRow& cells) {
       K id = cells.At<K>(key);

@@ -146,7 +146,8 @@ void LobbyUIRoot::FollowMatchAndTeam() {
   // The link was lost during a match, and the server names none to go back to: it has ended meanwhile.
   bool hasLostMatch = std::exchange(MySceneManager::Instance()->myHasLostMatch, false);
   if (hasLostMatch && !canGoBack) MyEventManager_OnEnterGameFailure();
-  if (me.Team) HandleOnTeamCreate();
+  // Somebody who is on his way back would see his team for a moment only. LobbyManager shows it if he can't go back.
+  if (me.Team && !canGoBack) HandleOnTeamCreate();
   LobbyManager::ShowUnseenFailure();
   JoinGuildChat();
   ShareManager::Instance();  // The first call makes it. From then on it offers to share new heroes.
@@ -180,9 +181,10 @@ void LobbyUIRoot::FollowUnlocks() {
     Instance_OnFunctionOpen(function);
 }
 
-// After a login another animation plays, which sends TryPopupReleaseNotes at its end.
+// Brings in the lobby's buttons. After a login another animation does that, and sends TryPopupReleaseNotes at its end.
+// LobbyRobotController::Init calls FireRootUIReady in both cases.
 void LobbyUIRoot::PlayEntry() {
-  if (Me().Name.empty()) return;  // the robot asks for it first
+  if (Me().Name.empty()) return;  // The robot asks for it first, and calls ShowRootPanel afterwards.
   if (IsFirstVisit())
     myAnimator->Play(myInitAfterLoginAnim);
   else

@@ -43,7 +43,7 @@ class NoticeManager : public SceneInstance<NoticeManager> {
   Routine Show(Ref<Notice> notice);
   void TryShowNotice(const Ref<Notice>& notice);
   List<Ref<Notice>> myLobbyNotice;
-  Map<int32_t, RoutineSlot> myDelayCorotine;
+  Map<int32_t, RoutineSlot> myDelayCorotine;  // by the id of the notice that each shows again and again
   CallbackOwner myFetch;
 };
 

@@ -153,7 +153,7 @@ void MultiRedPointMsg::HandlePlayerUpdate() {
 
 void MultiRedPointMsg::CheckEnable() {
   auto& player = MeManager::MainPlayer();
-  if (!player || player->Level < myLevelLimit) return;
+  if (!player || player->Level < myLevelLimit) return;  // It is still off, as nobody loses a level.
   Show(std::ranges::any_of(myTriggers, [](auto trigger) { return RedPointManager::Instance()->GetTrigger(trigger); }));
 }
 

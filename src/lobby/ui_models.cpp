@@ -185,9 +185,9 @@ Routine UIModelManager::DoLoadAsync(int32_t classID, Text postfix, Loaded callba
 }
 
 void UIModelManager::RemovePrefab(int32_t classId) {
-  Text start = GetKey(classId, /*postfix=*/{});
+  Text start = GetKey(classId, /*postfix=*/{});  // such as "312_", with which the keys of all its variants begin
   for (auto& [key, shape] : Map(myObjectPrefabMap))
-    if (key.starts_with(start)) myObjectPrefabMap.erase(key);  // each variant of the model has a key
+    if (key.starts_with(start)) myObjectPrefabMap.erase(key);
 }
 
 static Map<int32_t, Map<Text, Text>> sPostfixes;  // by model and screen
@@ -231,7 +231,7 @@ void ModelViewer::Show() {
   myModel->SetActive(true);
   if (!mySlot) return myModel->SetLocalRotation(Quaternion::Identity());
   mySlot->SetLocalRotation(mySlotRotation);
-  DragEvent(mySlot->Rotation().EulerAngles());  // His background turns with him.
+  DragEvent(mySlot->Rotation().EulerAngles());  // The background turns with the model.
 }
 
 void ModelViewer::Hide() { myModel->SetActive(false); }

@@ -15,7 +15,7 @@ using Rules = Map<Type, Map<Type, ActionBehaviour>>;
 Rules<MyActionType> sRules;
 Rules<MySubActionType> sSubRules;
 
-// The type of the new action, which a column names or numbers.
+// Each column is for one type of new actions. Its heading is the type's name or number.
 template <class Type>
 Type NewType(const CsvRow& cells, std::string_view column) {
   if (auto type = ValueOf<Type>(column)) return *type;

@@ -202,7 +202,8 @@ PathPose PoseAt(const AnimationMoveActionEntity& record, float time, const Pose&
 PathPose PoseAt(const AnimationGlobalMoveActionEntity& record, float time) {
   auto track = AnimationManager::GetAnimationData(record.AnimationTrackName);
   float trackTime = time * record.Speed;
-  if (record.Loop) return {track->Sample(trackTime, TrackSampleType::Loop, /*totalTime=*/0), /*over=*/false};
+  if (record.Loop)  // `totalTime` only counts for tracks that are stretched.
+    return {track->Sample(trackTime, TrackSampleType::Loop, /*totalTime=*/0), /*over=*/false};
   return {track->Sample(trackTime), trackTime >= track->GetTotalTime()};
 }
 
@@ -355,6 +356,7 @@ PathPose PoseAt(const BubbleFlyActionEntity& record, float time) {
   return MakePose(record.StartPos + record.Rot * kForward * std::min(distance, record.Dist), record.Rot,
                   distance >= record.Dist);
 }
+// The bubble stays on its owner, and grows or shrinks. FromScale and ToScale are factors on its usual size, StartScale.
 PathPose PoseAt(const BubbleScaleActionEntity& record, float time, const Pose& owner) {
   float part = record.Time > 0 ? std::min(time / record.Time, 1.f) : 1;
   return PoseOnOwner(owner, record.Offset, record.StartScale,

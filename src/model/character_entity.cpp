@@ -93,6 +93,7 @@ float CharacterEntity::HpPercent() const {
 
 // ---- anger and energy
 
+// A value beyond the maximum raises the event each time, even if the anger was full before.
 void CharacterEntity::SetAnger(int32_t value) {
   if (value == Anger) return;
   int32_t old = std::exchange(Anger, std::max(0, std::min(GetProp(PropType::MaxAnger), value)));

@@ -23,7 +23,7 @@ PropMap StepProps(const List<PropType>& keys, const List<int32_t>& values) {
 }
 
 bool EntityInfo::ByVisualField() const {
-  // Some weapons and stores.
+  // Some weapons and stores. The server can tell the mini-map where these are, even if the player doesn't see them.
   static const Set<int32_t> ids = {310, 311, 318, 1600, 1601, 1602, 1620};
   return ids.contains(ClassId);
 }

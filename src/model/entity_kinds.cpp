@@ -47,6 +47,7 @@ Ref<CharacterEntity> SkillEntity::GetSourceCharacter() const { return GetSource(
 void SkillEntity::Apply() {
   GameEntity::Apply();
   if (!GameObject) return;
+  // The effects start from the entity that carries the skill out, not from the one that is credited with it.
   if (auto excutor = GetExcutor()) GameObject->SetSource(excutor->GameObject.get());
 }
 

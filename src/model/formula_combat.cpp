@@ -42,6 +42,7 @@ int32_t Formula::CALC_VALUE_BASE_ON_ATTACK(int32_t value, const PropMap& source)
                           GetFloatProp(source, PropType::AttackScale) *
                           GetFloatProp(source, PropType::AttackScaleScale));
 }
+// How much health a blow that heals gives back. `attack` is the skill's own strength, as in ATTACK.
 int32_t Formula::CURE(int32_t attack, const PropMap& source, SkillType type) {
   float raw = SumOfAttack(attack, source) * GetFloatProp(source, PropType::BaseAttackScale) *
               GetFloatProp(source, PropType::AttackScale) * GetFloatProp(source, PropType::AttackScaleScale);
@@ -198,13 +199,14 @@ Formula::AttackRange Formula::GetControlAttackRange(int32_t skillId, const PropM
           ScaledBy(Int2Float(info->MinRange), props, info->MinRangeScale),
           ScaledBy(Int2Float(info->MaxRange), props, info->MaxRangeScale)};
 }
+// By what factors all properties together change the nearest and the farthest distance at which the skill can be aimed.
+// Both are 1 if the table has no row for the skill.
 Formula::DistScale Formula::GetControlDistScale(int32_t skillId, const PropMap& props) {
   auto info = ControlPropManager::GetControlProp(skillId);
   if (!info) return {};
   return {ScaledBy(1, props, info->MinRangeScale), ScaledBy(1, props, info->MaxRangeScale)};
 }
-// By what factors a weapon's kits change the nearest and the farthest distance at which the skill can be aimed. Both
-// are 1 if the table has no row for the skill.
+// The same for the kits of a weapon alone.
 Formula::DistScale Formula::GetControlWeaponKitDistScale(int32_t skillId, const PropMap& kitProps) {
   auto info = ControlPropManager::GetControlProp(skillId);
   if (!info) return {};

@@ -154,10 +154,12 @@ void Game::GameComplete(const PlayerGameCompleteMsg& result) {
 
 // Notes that the lobby shall ask for a review: once, after a match in which the player was the best.
 static void AskReview(const List<int32_t>& mvp, int32_t playerId) {
-  if (KeyValueStore::GetInt(Const::REVIEW_STATE) != 0 || !mvp.contains(playerId)) return;
+  constexpr int32_t kNeverAsked = 0;
+  constexpr int32_t kToAsk = 1;  // The lobby sets another state when it has asked.
+  if (KeyValueStore::GetInt(Const::REVIEW_STATE) != kNeverAsked || !mvp.contains(playerId)) return;
   if (MatchHooks::MainPlayerLevel() < Const::REVIEW_LEVEL) return;
   LogUtils::Info("AskReview");
-  KeyValueStore::SetInt(Const::REVIEW_STATE, 1);
+  KeyValueStore::SetInt(Const::REVIEW_STATE, kToAsk);
 }
 
 void Game::Complete(const PlayerGameCompleteMsg& result) {

@@ -169,7 +169,7 @@ GameChiji::Circle GameChiji::GetSafeCircle(float seconds) const {
 
 // Notes who takes part, as the result also lists those who leave before the end.
 void GameChiji::OnGameStarted() {
-  if (!IsMainGame()) return;
+  if (!IsMainGame()) return;  // It is the server's own match, which sets FactionCount itself.
   for (auto& player : MeSession::Instance()->GamePlayerList)
     GameCompleteManager::StartGameCharacterList.push_back(New<CharacterCompleteInfo>(*player, Info()->GameType));
   FactionCount = CalcTotalFactionCount();

@@ -291,6 +291,7 @@ GAME_PUSH(GAME_FACTION_SCORE_UPDATE, MsgFactionScoreUpdate)
 
 static void MsgSetExp(Game& game, const SetExpMsg& msg) {
   auto character = game.GetEntity(msg.CharacterId).As<CharacterEntity>();
+  // The text says "move", but this push only brings experience.
   if (!character) return LogUtils::Error("character not exist while move msg, id: {}", msg.CharacterId);
   character->SetExp(msg.Exp);
 }

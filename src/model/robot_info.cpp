@@ -44,6 +44,7 @@ List<Ptr<const GameRobotInfo>> GameRobotManager::GetInfoList(int32_t classId, Ga
   return group;
 }
 
+// One of those rows. `index` counts from 0; null beyond the last one.
 Ptr<const GameRobotInfo> GameRobotManager::GetInfo(int32_t classId, GameListType type, GameStyle style, int32_t rank,
                                                    int32_t index) {
   auto group = GetInfoList(classId, type, style, rank);

@@ -9,7 +9,7 @@ AsioSocket::AsioSocket(NetRunner& runner, size_t bufferSize)
 void AsioSocket::Connect(std::weak_ptr<Owner> owner, const std::string& ip, int port) {
   asio::post(myContext, OwningHandler([this, owner, ip, port] {
                myOwner = owner;
-               if (IsOpen()) Open(ip, port);
+               if (IsOpen()) Open(ip, port);  // unless Close has been called meanwhile
              }));
 }
 

@@ -14,7 +14,7 @@ class AsioSocket : public NetSocket, public std::enable_shared_from_this<AsioSoc
   void Close() override;
   // Begins the work of a socket that a listener accepted. This and all below: on the socket's thread.
   void StartAccepted(std::weak_ptr<Owner> owner);
-  bool IsOpen() const { return myState != Closed; }
+  bool IsOpen() const { return myState != Closed; }  // also before it is connected
 
  protected:
   AsioSocket(NetRunner& runner, size_t bufferSize);
@@ -37,7 +37,8 @@ class AsioSocket : public NetSocket, public std::enable_shared_from_this<AsioSoc
   auto OwningHandler(F handler) {  // keeps this socket until the handler has run
     return [self = shared_from_this(), handler](auto&&... args) { handler(std::forward<decltype(args)>(args)...); };
   }
-  // Only a name is looked up, which takes a thread of its own; an address is known at once.
+  // Only a name is looked up, which takes a thread of its own; an address is known at once. In tests without threads a
+  // name is an error.
   template <class Resolver, class F>
   void Resolve(Resolver& resolver, const std::string& host, int port, F then) {
     std::error_code isName;

@@ -3,6 +3,8 @@
 #include "net/game_net_utils.h"
 #include "protocol/req_type.h"
 
+// `cookie` is the one that the player got with his login. `version` is that of the client, or another one that the
+// server has announced since.
 static Ref<PMConnectRequest> ConnectRequest(int32_t playerId, int32_t cookie, const Text& version) {
   auto req = New<PMConnectRequest>();
   req->PlayerId = playerId;

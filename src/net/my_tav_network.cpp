@@ -64,7 +64,8 @@ void MyTavNetwork::Started() {
 }
 
 void MyTavNetwork::LateFrame() {
-  // A message may have waited for that long. TimeManager takes no server time from one that did after a slow frame.
+  // A message that is handled now may have waited since the last frame. After a slow frame TimeManager therefore
+  // ignores the servers' time.
   LastDeltaTime = static_cast<float>(NetClock::Now() - myLastTime);
   PlayerNetwork->Update();
   GameNetwork->Update();

@@ -120,6 +120,7 @@ void ShaderEffectHelper::NotifyParamsChanged(const Ref<ShaderEffect>& se) {
   if (!HasRenderer(se)) return;
   auto* data = Find(*se);
   if (!data || data->ses.empty()) return LogUtils::Error("se in data error!!!{}", se->Kind());
+  // Only the newest effect is seen. An older one shows its new values when those above it have ended.
   if (data->ses.back() == se) Apply(*data, /*switchShader=*/false);
 }
 
@@ -275,6 +276,7 @@ Ref<ReplaceMatObject> ReplaceMatObject::Create(const Weak<Renderer>& renderer, c
     effect.myMaterial = material;
   });
 }
+// A second replacement on a renderer doesn't show: the materials of the first one stay until both have ended.
 void ReplaceMatObject::Apply(Materials& retMats, size_t matID, const Ref<Material>&, bool switchShader) {
   auto index = static_cast<size_t>(std::ranges::find(myMatId, static_cast<int32_t>(matID)) - myMatId.begin());
   if (switchShader && index < std::min(myMatId.size(), myMaterial.size())) retMats[matID] = myMaterial[index];

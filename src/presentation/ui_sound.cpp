@@ -105,7 +105,7 @@ void UISoundPrefab::Created() {
   auto shared = myPrefab ? myPrefab->Get<UISound>() : nullptr;
   if (!shared) return;
   mySound = node->Add<UISound>();
-  shared->Clone(*mySound);
+  shared->Clone(*mySound);  // mySound gets the clip and volume of the shared one.
 }
 void UISoundPrefab::Play() {
   if (mySound) mySound->Play();

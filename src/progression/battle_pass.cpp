@@ -27,7 +27,7 @@ static const Track& TrackOf(int32_t season) {
 
 void BattleRewardManager::Init() {
   constexpr std::string_view RewardKeyPrefix = "reward_season_";
-  RememberType(ValueTypeOf<BattleRewardInfo>::value);  // for scripts; tables that load themselves do this, too
+  MakeKnownToScripts(ValueTypeOf<BattleRewardInfo>::value);  // as tables that load themselves do
   sTracks.clear();
   for (auto& cells : CsvUtils::OpenCSVList("AssetBundles/Config/battle_reward.csv")) {
     // The first cell that can't be read is logged and ends its row.

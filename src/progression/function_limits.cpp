@@ -75,7 +75,8 @@ void WatchFunctions() {
 
 void WatchEntities() {
   Me().OnLevelUpdate.Add(+[](Player& me) {
-    // Some entities can only be had from a certain level on. These have come with the new one.
+    // Some entities can only be had from a certain level on. These have come with the new one. If the player has risen
+    // by several levels at once, those of the levels between are unlocked without a word.
     auto* unlocked = EntityUnlockManager::UnlockDict.Find(me.Level);
     if (!unlocked) return;
     EntityUnlockManager::NewUnlockList = *unlocked;

@@ -158,6 +158,7 @@ static void MsgPlayerTaskUpdate(Player& player, const PlayerTaskUpdateMsg& msg) 
 }
 PLAYER_PUSH(PLAYER_TASK_UPDATE, MsgPlayerTaskUpdate)
 
+// What the server notes beside a task, by the task's id: for one that wants several heroes, those that have counted.
 static void MsgPlayerTaskExtraInfo(Player& player, const PlayerTaskExtraInfoMsg& msg) {
   player.TaskExtraInfo = msg.TaskExtraInfo;
 }

@@ -26,7 +26,7 @@ static CreditScoreRule ReadRule(const CsvRow& row, const std::string& postfix) {
 
 CONFIG_STEP(AccusationManager)
 void AccusationManager::Init() {
-  RememberType(ValueTypeOf<CreditScoreRule>::value);  // Scripts wouldn't find it otherwise, as no Table holds it.
+  MakeKnownToScripts(ValueTypeOf<CreditScoreRule>::value);  // No Table does it here.
   sRules.clear();
   for (auto& row : CsvUtils::OpenCSVList(myConfigCsvFile)) {
     // Each row has a rule for usual matches, and one for tournaments in the columns with that postfix.

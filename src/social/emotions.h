@@ -46,7 +46,8 @@ class GifEmotionItem : public Component {
   RoutineSlot myLoad;
 };
 
-// Puts emotes into the slots of the player's emote panel. An `emotionId` of 0 empties the slot.
+// Puts emotes into the slots of the player's emote panel. Slots are counted from 0. An `emotionId`
+// of 0 empties one.
 struct OperPlayerCommonEmotion {
   static void SelectCommonEmotion(int32_t index, int32_t emotionId, Callback<void()> callback = {});
   static void SwitchCommonEmotion(int32_t index1, int32_t index2, Callback<void()> callback = {});

@@ -34,6 +34,7 @@ class FriendsManager : public SceneInstance<FriendsManager> {
   bool IsFans(int32_t playerId) const { return Contains(FansList, playerId); }
 
   void Online(int32_t playerId, bool online);
+  // `value`: the player has begun what `playerStatus` names, or else ended it. `gameClassId`: his game; 0 for none.
   void UpdateStatus(int32_t playerId, PlayerStatus playerStatus, bool value, int32_t gameClassId);
   void RefreshFriendsStates();
   // Puts the friends in order by what they are doing now. A window does so when it opens; while it is open, they keep

@@ -65,7 +65,8 @@ Routine LocationManager::Locate(Callback<void(const Ref<PlayerLocation>&)> callb
   callback(location);
 }
 
-// For the staff: asks the server once for the players who are near.
+// A command of the staff: tells the server where the device is, as the list of near players does, and ignores the
+// reply. If the device can't tell, it sends zeros.
 void LocationManager::OnGMParam(const Text&) {
   Request([](const Ref<PlayerLocation>& location) {
     location->LastUpdateTime = TimeManager::GetTime();

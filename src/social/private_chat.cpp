@@ -71,7 +71,8 @@ void ChatPrivateManager::RecieveMsg(const Line& msg) {
   OnRecieve(msg);
 }
 
-// Tells the server that the player has seen all lines of the other one. OnLoseRelation then forgets their number here.
+// Tells the server that the player has seen all lines of the other one. Despite its name, OnLoseRelation then only
+// forgets how many were unread.
 void ChatPrivateManager::ReadMsg(int32_t playerId) {
   if (HasUnread(playerId)) {
     OperPlayerChatPrivateRead::DoOperation(playerId,

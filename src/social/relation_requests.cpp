@@ -175,7 +175,7 @@ PLAYER_PUSH(PLAYER_PUNISH, MsgPlayerPunish)
 static void MsgPlayerRestoreCreditScore(Player& player) { player.RestoreCreditScore(); }
 PLAYER_PUSH(PLAYER_RESTORE_CREDIT_SCORE, MsgPlayerRestoreCreditScore)
 
-// The player's credit score has become too low. Until the time in the message he can't play.
+// The player's credit score has become too low. He can't play until the time in the message (TimeManager::GetTime).
 static void MsgPlayerCreditBanGame(const LongMsg& msg) {
   if (!MeManager::MainPlayer()) return LogUtils::Error("MsgPlayerBeBanGame while MainPlayer is null");
   Me().CreditScoreUnbanTime = msg.Val;

@@ -293,7 +293,8 @@ void OperPlayerVideoAward::DoOperation(int64_t rowId, int32_t toPlayerId, const 
   });
 }
 
-// A bullet message is a viewer's comment on a recorded match. The player sees his own at once.
+// A bullet message is a viewer's comment on a recorded match. His own is shown from here: only for live matches does
+// the server send it to all viewers.
 void OperPlayerVideoBulletMsg::DoOperation(int64_t rowId, const Text& message, int32_t time,
                                            Callback<void()> callback) {
   if (time < 0) return LogUtils::Error("OperPlayerVideoBulletMsg time < 0: {}", time);

@@ -147,7 +147,9 @@ void DrawImage::ChangedAll() {
 }
 
 void DrawImage::DoPaint(Color color, PixelPos pos, PixelPos lastPos) {
-  if (TextureUtils::IsEqual(GetPixel(pos), color)) return;  // The pen stands still, or on what it has painted before.
+  // Mostly the pen stands still then. If it has come to a pixel that had the colour before, the way there stays
+  // unpainted.
+  if (TextureUtils::IsEqual(GetPixel(pos), color)) return;
   TextureUtils::DrawLine(myPixels, lastPos.x, lastPos.y, pos.x, pos.y, color);
   UpdateDirtyRect(pos);
   UpdateDirtyRect(lastPos);

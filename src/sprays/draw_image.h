@@ -88,7 +88,7 @@ class DrawHistroy {
   void Redo();
   void Clear();
   void Save() { myLastSaveTime = myClock; }  // The picture was saved as it is.
-  bool DirtySinceLastSave() const;
+  bool DirtySinceLastSave() const;           // False if the player has only undone steps since.
 
  private:
   using Stack = std::vector<PaintUndoItem>;

@@ -69,7 +69,8 @@ static void MsgSprayStateChange(Player& player, const PlayerSprayStateMsg& msg) 
 }
 PLAYER_PUSH(PLAYER_SPRAY_STATE_CHANGE, MsgSprayStateChange)
 
-// `Val` is the file name of the spray. If the player has deleted it meanwhile, this throws, which is only logged.
+// In the next two messages `Val` is the spray's file name. If the player has deleted it meanwhile, they throw, which is
+// only logged.
 static void MsgPlayerSprayLikeAdd(Player& player, const StringMsg& msg) {
   ++player.GetImageInfo(msg.Val)->Like;
   player.OnRemoteImageUpdate();

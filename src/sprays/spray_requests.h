@@ -23,7 +23,7 @@ struct OperPlayerModifySprayPrice {
   static void DoOperation(const Text& fileName, int32_t price, bool forSale,
                           Callback<void(int32_t errCode)> callback = {});
 };
-struct OperPlayerSprayLike {  // `playerId` is the spray's author.
+struct OperPlayerSprayLike {  // `playerId` is the spray's author. The caller adds the like to the shown number.
   static void DoOperation(int32_t playerId, const Text& fileName, Callback<void()> callback = {});
 };
 struct OperPlayerSprayWall {  // Gives the best sprays of all players, the best one first.

@@ -120,7 +120,7 @@ void RegisterFinder() {
 }  // namespace
 
 Ptr<SpriteProxyListConfig> SpriteProxyListConfig::Instance() {
-  RememberType(ValueTypeOf<SpriteProxyListConfig>::value);  // Scripts wouldn't find it otherwise.
+  MakeKnownToScripts(ValueTypeOf<SpriteProxyListConfig>::value);
   return ConfigSingleton::Instance();
 }
 

@@ -12,7 +12,7 @@ class AssetBundleLoader {
 
  private:
   Ref<AssetPackage> DoLoadAssetBundle(const Text& name);
-  Ptr<const BundlePathParser> myParser;
+  Ptr<const BundlePathParser> myParser;  // knows where each package lies, and its hash
   Ref<PackageManifest> myTargetManifest;
   Map<Text, Ref<AssetPackage>> myBundles;
 };

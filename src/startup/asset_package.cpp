@@ -70,7 +70,7 @@ Ref<AssetPackage> AssetPackage::Open(const std::string& path, std::string_view h
 Ref<AssetPackage> AssetPackage::FromBytes(std::string bytes) {
   uint64_t size = bytes.size();
   auto read = [bytes = std::move(bytes)](uint64_t offset, uint64_t length) { return bytes.substr(offset, length); };
-  return Ref(new AssetPackage(read, size, {}));
+  return Ref(new AssetPackage(read, size, /*hash=*/{}));  // without a hash, any package will do
 }
 
 AssetPackage::AssetPackage(Reader read, uint64_t size, std::string_view hash) : myRead(std::move(read)) {

@@ -48,6 +48,7 @@ template <class T>
 struct AssetType<T> {
   static Json Prepare(std::string_view bytes) { return Json::Parse(bytes); }
   static Ref<T> Make(const Json& json, const Text& path) {
+    // The asset may outlive the template that is being read. So what it refers to is kept for good.
     Template::KeepReferences forGood;
     auto asset = T::Read(json);
     if constexpr (requires { asset->name; })

@@ -93,6 +93,7 @@ void ChannelManager::ConfirmServer() {
   KeyValueStore::Save();
 }
 
+// A channel may have several editions of the app, each in a store of its own. The publisher's SDK calls them media.
 Text ChannelManager::UpdateUrl() {
   auto& links = CurrentServer().updateURL;
   Text key = ClientConfigManager::Channel() + "_" + ClientConfigManager::SdkProperty("media");

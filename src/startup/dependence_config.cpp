@@ -6,7 +6,7 @@
 CONFIG_STEP(DependenceConfig)
 
 Ptr<DependenceConfig> DependenceConfig::Instance() {
-  RememberType(ValueTypeOf<DependenceConfig>::value);  // Scripts wouldn't find it: no registered class leads to it.
+  MakeKnownToScripts(ValueTypeOf<DependenceConfig>::value);
   return ConfigSingleton::Instance();
 }
 
@@ -29,7 +29,7 @@ Ptr<const WeaponLoadInfo> WeaponDependenceManager::GetDependence(int32_t weaponI
 }
 
 void WeaponDependenceManager::Init() {
-  RememberType(ValueTypeOf<WeaponLoadInfo>::value);  // for scripts, too
+  MakeKnownToScripts(ValueTypeOf<WeaponLoadInfo>::value);
   const std::string folder = "AssetBundles/Config/Entity/";
   for (auto& file : ResouceUtils::LoadLines(folder + "entity_list.txt")) {
     Guard([&] {

@@ -60,7 +60,8 @@ void MySceneManager::EnterLoginScene() {
   if (leaving || World::SceneName() != myLoginScene) Load(myLoginScene);
 }
 
-// The result's scene and the match's don't fit into the memory of a small device together.
+// The result's scene and that of a match don't fit into the memory of a small device together, so the splash scene
+// comes in between. The lesson (Ended::Guide) does without it.
 void MySceneManager::EnterGameCompleteScene() {
   constexpr int64_t kSmall = 1024;  // megabytes
   if (DeviceMemory < kSmall && EndedGame() == Ended::Other)

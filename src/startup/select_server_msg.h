@@ -20,6 +20,7 @@ class ServerItemUI : public Component {
   ServerConfig myConfig;
 };
 
+// Its rows are made when it is first shown. They stay as they are when the server list is fetched anew.
 class ServerListPanel : public Component {
  public:
   Event<ServerListPanel*> OnCloseEvent;

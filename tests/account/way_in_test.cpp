@@ -173,6 +173,17 @@ TEST_F(WayIn, WhoLogsInByHisPublisherCanReadThatTheLinkWasLost) {
   EXPECT_TRUE(WaitForScene("NewLobby"));
 }
 
+// The login dialog stays for a moment when the player is in, so that one can read it.
+TEST_F(WayIn, ALinkThatBreaksRightAfterTheLoginDoesntKeepThePlayerOut) {
+  KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
+  ASSERT_TRUE(WaitFor("OrvellLoginBtn"));
+  Click("OrvellLoginBtn");
+  ASSERT_TRUE(WaitUntil([] { return MeManager::MainPlayer() != nullptr; }));
+  server.DropConnections();
+  EXPECT_TRUE(WaitForScene("NewLobby"));
+  EXPECT_EQ(Received(ReqType::PM_RECONNECT), 1);
+}
+
 // While the first device has no link, the second one logs in.
 TEST_F(WayIn, TheSecondDeviceIsNotThrownOutByTheFirst) {
   ASSERT_TRUE(EnterLobby());

@@ -527,6 +527,26 @@ TEST_F(MatchScreen, BubblesStayInTheFreePartOfTheScreen) {
   }
 }
 
+TEST_F(MatchScreen, ABubbleLeavesTheHintBesideAButtonReadable) {
+  StandsAmongIdleRobots();
+  auto* hint = Template::Find("Bundles/Prefabs/UI/Battle/ButtonHint")->Copy(FindVisible("CharacterSkillBtn"));
+  hint->Get<AttachBtnMessageUI>()->Init("Get close and tap");
+  BubbleDialogManager::Instance()->PopupTextDialog("Your anger is full. Let it out!", *Hero()->node, true, 30);
+  auto& follower = *FindVisible("Speech")->Get<AttachToObjUI>();
+  auto cornersOf = [](std::string_view name) { return FindVisible(name)->rect->WorldCorners(); };
+  for (float aside = 8; aside <= 12; ++aside) {
+    for (float ahead = 0; ahead <= 3; ++ahead) {
+      follower.myOffset = {aside, 0, ahead};
+      Wait(0.1);
+      auto bubble = cornersOf("Speech/BG");
+      auto button = cornersOf("ButtonHint/BG");
+      bool isBeside = bubble[2].x < button[0].x || bubble[0].x > button[2].x;
+      bool isAboveOrBelow = bubble[2].y < button[0].y || bubble[0].y > button[2].y;
+      EXPECT_TRUE(isBeside || isAboveOrBelow) << aside << ", " << ahead;
+    }
+  }
+}
+
 TEST_F(MatchScreen, ABubbleThatIsSkippedAgainGoesAllTheSame) {
   StandsAmongIdleRobots();
   int ended = 0;

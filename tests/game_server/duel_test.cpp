@@ -406,6 +406,7 @@ TEST_F(Duel, ARobotIsSeenWhereItHalts) {
   LineUp(kMika, 6);
   auto& scooter = Mine().Add<sim::Fighter>(kScooter, Pose{foe->Pos(), foe->Rot()}, foe->Faction());
   ASSERT_EQ(foe->Ride(scooter, 0, /*seconds=*/20), 0);
+  EXPECT_NE(me->Ride(scooter, /*seatIndex=*/-1), 0) << "Foes never share a mount.";
   Wait(0.3);
   foe->GoTo({6, 0, 3});
   Wait(0.7);

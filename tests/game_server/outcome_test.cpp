@@ -185,16 +185,32 @@ TEST_F(Outcome, HelpAndPlantsCountForThePointsAndMonstersDont) {
   EXPECT_EQ(lineOf(own[2]).data->GameScore, lineOf(own[0]).data->GameScore) << "a plant is as good as a knock-out";
 }
 
-TEST_F(Outcome, TheBestOfALostFightIsWhoHasStruckMost) {
+TEST_F(Outcome, TheBestAgainstABossIsWhoHasStruckItMost) {
   ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(12)));
   StopRobots();
   auto& boss = **std::ranges::find(Mine().fighters, sim::Fighter::kMonsterFaction, &sim::Fighter::Faction);
   auto& second = Mine().seats[1];
   boss.TakeBlow({.source = *second.fighter, .skill = second.fighter->AttackSkill(), .from = second.fighter->Pos()});
+  Mine().seats[0].data->KillCount = 5;  // of the boss's helpers
   for (auto& seat : Mine().seats) seat.fighter->Hurt(seat.fighter->self.Hp());
   Wait(2);
   ASSERT_TRUE(result);
   for (auto& line : result->lines) EXPECT_EQ(line.mvp, line.player == second.player);
+}
+
+TEST_F(Outcome, TheWarningOfTheFogGoesWithTheFallen) {
+  constexpr int32_t kArena = 3;
+  ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(kArena)));
+  StopRobots();
+  auto isWarned = [] {
+    auto* lines = FindVisible("Mine/Slot");
+    return lines && std::ranges::any_of(lines->GetAll<Label>(),
+                                        [](auto* line) { return line->text == LanguageManager::GetText("fog_hurts"); });
+  };
+  MeManager::MainGame().To<GameTeamArena>().RelativeMatchStartTime -= 30'000;  // The fog has come to his start by then.
+  ASSERT_TRUE(WaitUntil(isWarned, 2));
+  MyFighter().Hurt(MyFighter().self.Hp());
+  EXPECT_TRUE(WaitUntil([&] { return !isWarned(); }, 1)) << "A line would stay for two seconds.";
 }
 
 TEST_F(Outcome, ATrialCardGoesBackWithItsHero) {

@@ -540,6 +540,13 @@ TEST_F(Bystanders, OnlyFriendsSeeWhereWhoHidesAims) {
   Mine().Disconnect(*Mine().SeatOf(other.id));
   Wait(0.1);
   EXPECT_FALSE(marked());
+
+  ASSERT_TRUE(other.JoinMatch());
+  aims();
+  EXPECT_TRUE(marked());
+  Mine().Finish(0);
+  Wait(0.1);
+  EXPECT_FALSE(marked()) << "the match is over";
 }
 
 }  // namespace

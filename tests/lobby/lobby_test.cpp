@@ -602,6 +602,21 @@ TEST_F(Lobby, ATitleTellsWhenItWasGained) {
   EXPECT_NE(TextOf("GainTime"), LanguageManager::GetText("未知时间获得"));
 }
 
+TEST_F(Lobby, TheOpenListOfTitlesStillFollowsThePlayerAfterAnOutage) {
+  constexpr int32_t kVeteran = 16032;
+  ASSERT_TRUE(EnterLobby() && IsUsable());
+  Click("ProfileBtn");
+  Click("ToggleSlot/Reveza");
+  auto oldRecord = MeManager::MainPlayer();
+  server.DropConnections();
+  ASSERT_TRUE(WaitUntil([&] { return MeManager::MainPlayer() && MeManager::MainPlayer() != oldRecord; }, 20));
+  Wait(0.3);
+  ASSERT_FALSE(FindVisible("GainTime")) << "The player has no title yet.";
+  Me().ActiveCollection(++Me().CollectionIndex, kVeteran, 1, {}, DCSourceOperate::Debug);
+  Wait(0.3);
+  EXPECT_TRUE(FindVisible("GainTime"));
+}
+
 TEST_F(Lobby, TheProfileChangesHeadAndGenderAndShowsRecords) {
   ASSERT_TRUE(EnterLobby());
   MeOnServer().RecordGameData(1, {.win = true, .kill = 7, .die = 2});

@@ -140,6 +140,21 @@ TEST_F(Progressing, AChangeOfRankEndsOnTheNewStanding) {
   }
 }
 
+// The phone's "back" closes the window, too.
+TEST_F(Progressing, ABurstForARiseEndsWithItsWindow) {
+  auto effects = [] {
+    auto* slot = FindVisible("RankChangePanel/EffectSlot");
+    return slot ? slot->Children().size() : 0;
+  };
+  RankChangePanel::PopupIfChanged(30, 31, 9, 10, OrderedPopupPriority::Low);
+  ASSERT_TRUE(WaitUntil([&] { return effects() == 1; }, 5));
+  WindowManager::Instance()->GetTopWindow()->OnEscapeClick();
+  Wait(0.5);
+  RankChangePanel::PopupIfChanged(31, 30, 10, 9, OrderedPopupPriority::Low);
+  ASSERT_TRUE(WaitFor("RankChangePanel/CloseText"));
+  EXPECT_EQ(effects(), 0u);
+}
+
 TEST_F(Progressing, TheLastSeasonGoesOnWithoutAnEnd) {
   Me().Season = MeOnServer().Season = SeasonManager::CalcSeason(DateTime::Of(2100, 1, 1), 0).Id;
   Wait(3);  // the camera comes to rest

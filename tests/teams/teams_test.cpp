@@ -611,6 +611,37 @@ TEST_F(Teams, WhoLeavesAMatchEarlySeesWhoStillPlays) {
   EXPECT_TRUE(WaitUntil([&] { return playing() == 0; }, 5));
 }
 
+TEST_F(Teams, WhoComesBackIntoAMatchSeesHisRoomOnlyIfThatFails) {
+  ASSERT_TRUE(EnterLobby());
+  Click("PrivateBtn");
+  Click("Game1");
+  ASSERT_TRUE(WaitFor("TeamPanel"));
+  OtherClient other(*this, "other");
+  other.SendRequest(ReqType::PLAYER_TEAM_JOIN, Make<PlayerTeamJoinRequest>([](auto& req) { req.TeamId = Mine().Id; }));
+  other.SendRequest(ReqType::PLAYER_TEAM_READY, Make<PlayerTeamReadyRequest>([](auto& req) { req.Ready = true; }));
+  Click("TeamPanel/StartBtn");
+  Click("ConfirmDialog/ConfirmBtn");
+  ASSERT_TRUE(WaitForScene("Garden"));
+  ASSERT_TRUE(WaitUntil([] { return MeManager::MainGame()->Started; }));
+
+  Restart();
+  ASSERT_TRUE(EnterLobby());
+  ASSERT_TRUE(MeManager::MainTeam());
+  bool hasSeenRoom = false;
+  auto isBack = [&] {
+    hasSeenRoom |= bool(FindVisible("TeamPanel"));
+    return World::SceneName() == "Garden";
+  };
+  ASSERT_TRUE(WaitUntil(isBack, 20));
+  EXPECT_FALSE(hasSeenRoom);
+
+  server.answers[ReqType::PLAYER_RESUME_GAME] = [](auto& call) { return call.Fail(ErrCode::PLAYER_NOT_IN_GAME); };
+  Restart();
+  ASSERT_TRUE(EnterLobby() && WaitFor("MessageDialog"));
+  CloseWindow();
+  EXPECT_TRUE(WaitFor("TeamPanel"));
+}
+
 TEST_F(Teams, ALostLinkKeepsTheSeatForHalfAMinute) {
   ASSERT_TRUE(EnterLobby());
   Click("PrivateBtn");

@@ -55,7 +55,7 @@ class LaunchVersion : public Component {
   COMPONENT(LaunchVersion, Component)
 
  private:
-  Text LocalVersion;
+  Text LocalVersion;  // of the app as it was installed; VersionManager::Version also counts its updates
 };
 
 REGISTER_COMPONENT(NotificationManager)

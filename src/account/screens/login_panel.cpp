@@ -398,6 +398,8 @@ void LoginPanel::Instance_OnAnyConnectGameFailed(int32_t) {
 // ---- connected
 
 void LoginPanel::MyEventManager_OnPlayerConnect(bool enterLobby) {
+  // A link that broke and was remade while the player reads changes nothing: he enters as the first one told.
+  if (!enterLobby && myEntryDelay.IsRunning()) return;
   constexpr double kReadingTime = 2.4;  // seconds, as for a short message
   // If the player goes on by himself, he can read only in the login dialog why he had to log in again.
   bool mustBeRead = EntersByItself() && !UnreadReason().empty();

@@ -124,7 +124,8 @@ void MePlayerItemUI::TempHideGain(int32_t gain) {
   StopRoutines();
   Parts::Show(myChangeText, false);
   Show(Me().GetPlayerItem(myType) - gain);
-  myTmp = DCSourceOperate::GameEnd;  // For this source the gain shows at once then, and no icons fly.
+  // TempChangeEnd shows the gain as one from this source: at once, and without icons that fly.
+  myTmp = DCSourceOperate::GameEnd;
 }
 
 void MePlayerItemUI::TempChangeEnd() {

@@ -295,7 +295,7 @@ void SexBtn::Created() {
 }
 
 void SexBtn::Show(Player& player) {
-  myBox->SetActive(false);  // The player has chosen, so the box of choices closes.
+  myBox->SetActive(false);  // the box of choices: the player may just have chosen in it
   myMale->SetActive(player.Gender == GenderType::Male);
   myFemale->SetActive(player.Gender == GenderType::Female);
 }

@@ -138,7 +138,7 @@ void SelectCPModeMsg::UpdateUI() { myText->text = CPMode2Name(MyTavNetwork::Inst
 void SelectCPModeMsg::OnChangeCPMode() {
   auto& network = *MyTavNetwork::Instance()->GameNetwork;
   network.Config().dpMode = (network.Config().dpMode + 1) % 3;  // TCP, KCP, both
-  // The connection forgets which of them got through last.
+  // With both, KCP is tried first and what gets through is kept. That choice is forgotten here.
   network.ModeOverride = TavNetwork::TryKcp;
   UpdateUI();
 }

@@ -73,7 +73,7 @@ void PlayerTitleImage::Show(const Weak<Node>& prefab) {
 
 void PlayerTitleImage::Init(const CollectionInfo& titleInfo) {
   Show(myConfig->GetPrefab(titleInfo));
-  for (auto path : {"Name/Name", "Name/Name_2"}) {
+  for (auto path : {"Name/Name", "Name/Name_2"}) {  // A picture can have the name twice, as for its shadow.
     if (auto name = myGo ? myGo->Child(path) : nullptr)
       name->Get<Label>()->text = LanguageManager::GetText(titleInfo.Name);
   }
@@ -109,9 +109,9 @@ void TitleRewardDialog::Init(int32_t titleId) {
 
 void PlayerTitlePanel::Created() {
   SetInstance();
-  // After an outage the player may wear another title, or have won one.
+  // After an outage the player may wear another title, or have won one. Enabled also listens to the new record.
   MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
-    if (IsActive() && MeManager::MainPlayer()) RefreshList();
+    if (IsActive() && MeManager::MainPlayer()) Enabled();
   });
 }
 

@@ -44,7 +44,8 @@ void ActionAgent::DoAction(const Ref<ActionEntity>& entity) {
 
 // Starts an action. The rules of state_mutex.csv say which of the running ones it ends or pauses.
 void ActionAgent::DoAction(const Ref<BaseAction>& action) {
-  if (!node->IsActive()) return;  // A hidden object does nothing. The record waits for the next refresh.
+  // A hidden object does nothing. The handler has the record already, and the next refresh starts it.
+  if (!node->IsActive()) return;
   for (auto& running : NewestFirst(myCurrentActionList)) {
     if (running->IsEnd()) continue;
     auto byType = StateMutexManager::GetBehaviour(running->myType(), action->myType());
@@ -114,7 +115,7 @@ void ActionAgent::EndAction(BaseAction& action, bool isBreak, BaseAction* nextAc
 }
 
 void ActionAgent::EndActionByCookie(int32_t cookie, bool isbreak) {
-  if (cookie < 0) return;  // Such actions are the client's own, and end only by their records.
+  if (cookie < 0) return;  // The client has begun such an action by itself, and ends it by EndAction.
   if (auto action = GetActionByCookie(cookie))
     EndAction(*action, isbreak);
   else
@@ -152,7 +153,8 @@ void ActionAgent::ClearBut(const List<MyActionType>& typeList) {
   }
 }
 
-// Breaks off all actions, also those that the end of another one starts, and forgets the records.
+// Breaks off all actions, and forgets the records. The end of an action may start another one, so this goes on until
+// nothing runs, instead of walking a copy.
 void ActionAgent::ClearAction() {
   while (!IsCurrentIdle()) EndAction(*myCurrentActionList.front(), /*isBreak=*/true);
   // Records that never became an action are still there. The next refresh would start them.
@@ -221,7 +223,7 @@ void ActionAgent::CountType(MyActionType type, int32_t change) {
   if (count <= 0) myCurrentActionTypeDict.erase(type);
 }
 
-// `action` pauses `actionPaused` until it ends itself.
+// `actionPaused` rests until `action` has ended.
 void ActionAgent::PauseAction(BaseAction& action, BaseAction& actionPaused) {
   myPauses.push_back({&action, &actionPaused});
   if (!actionPaused.myPaused) {
@@ -257,8 +259,11 @@ void ActionAgent::EachFrame() {
   }
 }
 
+// OnActionStateChanged is raised once, however many actions DoAction has started and however many have run out in this
+// frame. It isn't raised for what RefreshActions starts, nor for what others end. If no action is left, the agent gets
+// no frames any more (RemoveAction), and raises it when it has an action again.
 void ActionAgent::LateFrame() {
-  if (myActionStateChanged) {  // told once a frame, however many actions have begun or run out
+  if (myActionStateChanged) {
     myActionStateChanged = false;
     OnActionStateChanged(node);
   }

@@ -13,6 +13,13 @@ template <class T = MyGameObject>
 T* FindObject(int32_t entityId) {  // null when the match has no such object, or it is no T
   return dynamic_cast<T*>(MatchScene::Find(entityId));
 }
+// For an object without which an action makes no sense. If the match has none, this throws, so that the rest of the
+// action's start is left out and the fault is logged.
+template <class T>
+T* RequireObject(int32_t entityId) {
+  if (auto* object = FindObject<T>(entityId)) return object;
+  throw AccessError("the match has no such object: " + std::to_string(entityId));
+}
 inline Node* NodeOf(const Component* object) { return object ? object->node : nullptr; }
 inline Pose PoseOf(const Node& node) { return {node.Position(), node.Rotation()}; }
 ActionAgent* ActionAgentOf(MyGameObject* object);
@@ -44,16 +51,18 @@ Node* CreateTemporaryNode(std::string name, const Pose& pose, double seconds);
 // and the run was never started.
 TriggerRun PlayHopTo(Node& object, const Pose& place, double seconds = 1);
 
+// Gives what a passive buff brings at once and for good.
 template <class Buff>
-void GiveBuff(CharacterEntity& character, const Buff& buff) {  // gives what a passive buff brings at once and for good
+void GiveBuff(CharacterEntity& character, const Buff& buff) {
   if (buff.Hp != 0) {
     int32_t before = character.Hp();
+    // With HpToExp, what the character doesn't need becomes experience.
     character.AddHp(buff.Hp, buff.ChangeHpType, buff.HpToExp);
     int32_t gained = character.Hp() - before;  // less than the buff gives if not so much was missing
     if (auto object = character.ObjectAs<MyCharacter>()) object->FireCure(gained);
   }
   if (buff.Anger != 0) character.AddAnger(buff.Anger, /*fireAddAnger=*/true);
-  if constexpr (requires { buff.Money; })
+  if constexpr (requires { buff.Money; })  // Only the buffs of the server's message bring money.
     if (buff.Money != 0) character.SetMoney(character.Money() + buff.Money);
   if (buff.Exp != 0) character.SetExp(character.Exp + buff.Exp);
   if (buff.Level != 0) character.AddLevel(buff.Level);

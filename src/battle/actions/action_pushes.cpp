@@ -1,4 +1,5 @@
-// The game server tells which actions start and end. An end may well come for what is gone.
+// The game server tells which actions start and end. An end may well come for an object or a mount that is gone. Then
+// nothing happens.
 
 #include "battle/actions/action_kit.h"
 #include "battle/actions/ride_manager.h"
@@ -56,7 +57,7 @@ static void MsgRideRemove(Game&, const GameIntMsg& msg) {
 }
 GAME_PUSH(GAME_REMOVE_RIDE, MsgRideRemove)
 
-// ---- gestures
+// ---- gestures, which EmotionManager and ExtraAnimationManager show
 
 static void MsgEmotion(Game&, const EmotionMsg& msg) {
   auto* character = FindObject<MyCharacter>(msg.CharacterId);

@@ -78,7 +78,7 @@ void BaseAction::EndAction(bool isBreak, BaseAction* nextAction) {
 
 // Takes the place of EndAction when the object leaves the match, or goes with its scene.
 void BaseAction::Abandon(bool withScene) {
-  if (withScene) {  // All that the action has changed goes, too, so nothing is given back and nobody is told.
+  if (withScene) {  // All that the action has changed in the scene goes, too. Nobody is told.
     LogExceptions(*this, "ClearOnSceneDestroy", [&] { ClearOnSceneDestroy(); });
   } else {
     // Unlike after an end, listeners are told first, and find the action as it ran.
@@ -89,8 +89,9 @@ void BaseAction::Abandon(bool withScene) {
   ReleaseAll();
 }
 
+// Takes back RedirectObservers, which the session remembers even when the scene goes, and ends the effect.
 void BaseAction::ReleaseAll() {
-  if (auto me = MeManager::Instance()) me->UnfollowEntity(myFollowIdentityObj);  // takes back RedirectObservers
+  if (auto me = MeManager::Instance()) me->UnfollowEntity(myFollowIdentityObj);
   myEffect.End();
 }
 
@@ -106,7 +107,7 @@ TriggerRun BaseAction::PlayEffect(int32_t triggerId, float fastForward, Ref<Trig
 }
 
 void BaseAction::RedirectObservers(const MyCharacter& viewer, int32_t entityId) {
-  // Monsters, mounts and helpers all have the id 0. For it, the camera of whoever steers any of them would go there.
+  // Monsters, mounts and helpers all have the player id 0, so the cameras that follow any of them would go there.
   int32_t playerId = viewer.myCharacterEntity()->PlayerID;
   if (playerId >= 1) myFollowIdentityObj = MeManager::Instance()->FollowEntity(playerId, entityId);
 }

@@ -7,11 +7,11 @@
 
 namespace {
 
-// Plays what the record names and, if it wants that, what all deaths share.
+// Plays on the victim what the record names and, if it wants that, what all deaths share.
 template <class Record>
 EffectHandle DeathEffects(const Record& record, Node* victim) {
   Node* killer = NodeOf(FindObject(record.SourceInfo.Id));
-  EffectHandle effects = TriggerManager::ExecuteTrigger(record.TriggerID, victim, killer);
+  EffectHandle effects = TriggerManager::ExecuteTrigger(record.TriggerID, /*source=*/victim, /*target=*/killer);
   if (record.UseDefTrigger) effects.Add(TriggerManager::ExecuteGlobal(&TriggerManager::myDieTrigger, victim, killer));
   return effects;
 }
@@ -29,11 +29,12 @@ void DieAction::StartImpl() {
     if (!IsEnd()) PlayDeath();  // EndImpl changes the body, too, but that one shall stand.
   });
   auto* killer = FindObject(myDieEntity->SourceInfo.Id);
+  // The character tells his own bars and marks, and the match tells what follows all of its characters.
   myCharacter->FireDie(killer);
   if (auto& game = MeManager::MainGame()) game->OnCharacterDie(myCharacter.get(), killer);
 }
 
-// The killer and the fallen character both gain anger.
+// The killer and the fallen character both gain anger. Whoever shares theirs by a status gains it, too (fireAddAnger).
 void DieAction::AwardAnger() {
   auto* killer = FindObject<MyCharacter>(myDieEntity->SourceInfo.Id);
   if (killer && killer->GetFaction() != myCharacter->GetFaction()) {
@@ -57,13 +58,14 @@ void DieAction::PlayDeath() {
 // The character comes back to life.
 void DieAction::EndImpl(bool, BaseAction*) {
   myEffect.End();
-  myCharacter->myBodyAgent->OnRelive();
+  myCharacter->myBodyAgent->OnRelive();  // He may have died in another body. Now he has his usual one.
   if (myDieEntity->UseDefAnimation) myCharacter->myAnimationController->OnRelive();
   AllowMovement(myCharacter);
   myCharacter->FireRelive();
 }
 
 // The character leaves the match while he is dead. His model is as before his death, but nobody hears of a new life.
+// For a model that has shown no death, OnRelive changes nothing.
 void DieAction::ClearOnDestroy() {
   myCharacter->myAnimationController->OnRelive();
   AllowMovement(myCharacter);
@@ -89,8 +91,8 @@ void FakeDieAction::EndImpl(bool, BaseAction*) {
 // Who comes back to life gets health. A character may lose experience by it, but never falls below MinExp.
 void ReliveAction::StartImpl() {
   auto* object = dynamic_cast<IBattleObject*>(myObject.get());
-  if (!object) return;
-  if (!myRestored) {  // Otherwise the object was received with these values.
+  if (!object) return;  // What has no health can't live again. The server ends the action.
+  if (!myRestored) {    // Otherwise the object was received with these values.
     auto& record = myEntity.To<ReliveActionEntity>();
     int32_t hp = record.HpAfter(object->GetHp(), object->GetBattleProp(PropType::MaxHp));
     if (hp != object->GetHp()) object->SetHp(hp, ChangeHpType::None);

@@ -15,14 +15,14 @@ class DieAction : public CharacterAction {
   void PlayDeath();
 };
 
-// The character falls as if he died.
+// The character falls as if he died. The effect that the record names lets him get up when this ends.
 class FakeDieStartAction : public StatusAction {
   void StartImpl() override;
   void Release() override;
   EffectHandle myDieTriggerList;
 };
 
-// The character lies there, and gets up when the action ends.
+// The character gets up from his feigned death. He has health again when this ends.
 class FakeDieAction : public CharacterAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
 };

@@ -15,7 +15,7 @@ void WeaponFlyAction::StartImpl() {
 }
 
 // Where the weapon is `time` seconds after its start. With a target its way leads to where that is now, so the target
-// can't step aside.
+// can't step aside. This also turns the flight itself: the record's Rot, myRot and myDir.
 PathPose WeaponFlyAction::CalcPos(float time) {
   auto& record = *myWeaponFlyEntity;
   if (myTarget) record.Rot = RotationTo(record.StartPos, myTarget->node->Position());
@@ -100,7 +100,7 @@ void WeaponDropAction::EndImpl(bool, BaseAction*) {
 // isn't.
 void CatchedByWeaponAction::StartImpl() {
   myWeapon = dynamic_cast<Weapon*>(myObject.get());
-  myCatchWeapon = FindObject<Weapon>(myCatchedEntity->CatchWeaponId);
+  myCatchWeapon = RequireObject<Weapon>(myCatchedEntity->CatchWeaponId);
   myCatchWeaponOwner = myCatchWeapon->myOwner;
 
   if (myCharacter) {
@@ -109,7 +109,7 @@ void CatchedByWeaponAction::StartImpl() {
     if (myCatchWeaponOwner) RedirectObservers(*myCharacter, myCatchWeaponOwner->myEntity->Id);
   } else if (myWeapon) {
     myWeapon->SetVisible(false, VisibleFlag::DISABLE);
-    myWeapon->OnCatched();
+    myWeapon->OnCatched();  // The ground that it closed while it lay there is open again.
     MyWeaponEntity_OnScaleUpdated();
     myCatchWeapon->myWeaponEntity()->OnScaleUpdate.Add(this, [this] { MyWeaponEntity_OnScaleUpdated(); });
   }
@@ -125,7 +125,8 @@ void CatchedByWeaponAction::LateUpdateImpl() {
   Place(*myObject, slot.Position(), slot.Rotation() * Quaternion::Euler(90, 0, 0));  // lying in it
 }
 
-// A caught weapon takes the size of the one that holds it.
+// A caught weapon takes the size of the one that holds it, and keeps it until somebody takes it into his hand. A broken
+// record may name the weapon itself as its catcher; this would then call itself for ever.
 void CatchedByWeaponAction::MyWeaponEntity_OnScaleUpdated() {
   if (myCatchWeapon && myCatchWeapon != myWeapon && !IsEnd())
     myWeapon->SetScale(myCatchWeapon->GetScale(), /*smooth=*/false);
@@ -142,7 +143,7 @@ void CatchedByWeaponAction::EndImpl(bool, BaseAction* nextAction) {
   }
 
   if (myCharacter) {
-    ObjectNode()->SetParent(nullptr);
+    ObjectNode()->SetParent(nullptr);  // in case that something carried him when he was caught
     myCharacter->myAnimationController->OnCatchedEnd();
     AllowMovement(myCharacter);
   } else if (myWeapon) {
@@ -210,7 +211,7 @@ Vector3 WeaponPartFlyTraceAction::GetPartPos() {
 }
 
 void WeaponPartStayAction::StartImpl() {
-  myCureCharacter = FindObject<MyCharacter>(myCureActionEntity->CureCharacterId);
+  myCureCharacter = FindObject<MyCharacter>(myCureActionEntity->CureCharacterId);  // DetachPart puts the part there.
   DetachPart(myCureActionEntity->CureEffectId);
 }
 
@@ -224,7 +225,7 @@ PathPose WeaponPartStayAction::CalcPos() const {
 }
 
 void WeaponPartFixedAction::StartImpl() {
-  myTarget = FindObject(myFixedActionEntity->FixTargetId);
+  myTarget = FindObject(myFixedActionEntity->FixTargetId);  // DetachPart puts the part there.
   DetachPart(myFixedActionEntity->EffectId);
 }
 
@@ -272,7 +273,7 @@ void WeaponPartBackAction::UpdateImpl() {
 void CatchedByWeaponPartAction::StartImpl() {
   if (myCharacter) myCharacter->myAnimationController->OnCatched();
   BlockMovement(myCharacter);
-  myWeapon = FindObject<Weapon>(myCatchedEntity->CatchWeaponId);
+  myWeapon = RequireObject<Weapon>(myCatchedEntity->CatchWeaponId);
   // This tells when the part is back on the weapon.
   myWeapon->myActionAgent->OnActionEnd.Add(this, &CatchedByWeaponPartAction::MyActionAgent_OnActionEnd);
   UpdateImpl();  // What was caught hangs in its place from this frame on.
@@ -299,7 +300,7 @@ void CatchedByWeaponPartAction::UpdateImpl() {
 }
 
 void CatchedByWeaponPartAction::EndImpl(bool, BaseAction*) {
-  ClearOnDestroy();
+  ClearOnDestroy();  // puts the object down, and ends the catcher's action
   if (!myCharacter) return;
   myCharacter->myAnimationController->OnCatchedEnd();
   AllowMovement(myCharacter);
@@ -309,8 +310,8 @@ void CatchedByWeaponPartAction::EndImpl(bool, BaseAction*) {
 }
 
 void CatchedByWeaponPartAction::ClearOnDestroy() {
-  // If the server tells the end without a place, the caught object stays where it is.
-  if (EndPose() || !myEndInfo) PlaceAtEnd(*myObject, EndPose(), ObjectNode()->Rotation());
+  bool staysInPlace = myEndInfo && !EndPose();  // The server has told the end, but no place.
+  if (!staysInPlace) PlaceAtEnd(*myObject, EndPose(), ObjectNode()->Rotation());
   EndPartnerAction(FindObject<MyCharacter>(myCatchedEntity->SourceInfo.Id), myCatchedEntity->CatchCookie);
 }
 
@@ -377,7 +378,7 @@ void CharacterPartFlyAction::Release() {
   myEffect.End();
   if (!myFlyPart) return;
   if (myCharacter && myCharacter->myFlyPart)
-    myFlyPart->SetParent(ObjectNode());  // StartImpl has taken it off him.
+    myFlyPart->SetParent(ObjectNode());  // StartImpl has taken it off him. It stays where it has flown to.
   else
     myFlyPart->Destroy();  // the empty node that StartImpl has made
 }

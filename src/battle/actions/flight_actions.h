@@ -15,8 +15,8 @@ class WeaponFlyAction : public WeaponAction, public IPositionAction {
   ActionRecord<WeaponFlyActionEntity> myWeaponFlyEntity{this};
   Event<WeaponFlyAction&> OnLand;  // once
   bool IsLand = false;
-  Vector3 myDir;
-  Quaternion myRot;
+  Vector3 myDir;     // of the flight; changes while the target moves
+  Quaternion myRot;  // the same as a rotation
 
  private:
   void StartImpl() override;

@@ -60,7 +60,7 @@ void HideAction::SetState(Weapon* weapon, HideState state) {
 // camera sees him.
 void HideAction::ShowWeaponDuring(BaseAction& action, bool running) {
   auto* skill = action.As<SkillAction>();
-  if (!skill || skill->myWeaponId < 1) return;
+  if (!skill || skill->myWeaponId < 1) return;  // A skill of the character himself needs no weapon.
   if (auto animator = myCharacter->myAnimationController->myAnimator)
     animator->culling = running ? Animator::Culling::AlwaysAnimate : Animator::Culling::CullUpdateTransforms;
   SetState(myCharacter->myEquipAgent->myWeapon.get(), running ? HideState::Show : HideState::Hide);
@@ -89,6 +89,14 @@ void RoofHideAction::SetUnderRoof(bool under) {
   } else if (!IsUnderRoof(*me->myCharacterEntity(), myAction->RoofId)) {
     showBar(myObject->myEntity->Id, !under);
   }
+}
+
+bool RoofHideAction::HidesBarsOf(const MyCharacter& character) {
+  auto me = FindMainCharacter();
+  if (!me || me == &character || me->myActionAgent->IsCurrentDie()) return false;
+  return std::ranges::any_of(character.myActionAgent->GetActions<RoofHideAction>(), [&](auto* action) {
+    return !IsUnderRoof(*me->myCharacterEntity(), action->myAction->RoofId);
+  });
 }
 
 void RoofHideAction::ShowRoof(bool shown) {
@@ -124,13 +132,13 @@ List<Ref<CharacterEntity>> RoofHideAction::GetUnderRoof(int32_t roofId) const {
 void GrassHideAction::StartImpl() {
   myGrass = FindObject<Grass>(myGrassHideActionEntity->GrassId);
   if (!myGrass) return;
-  myGrass->Enter(myCharacter->myCharacterEntity());
+  myGrass->Enter(myCharacter->myCharacterEntity());  // From now on the grass decides who sees him.
   myCharacter->SetCircleNodeVisible(false, CircleNodeVisibleFlag::GRASS);
 }
 
 void GrassHideAction::Release() {
-  if (!myGrass.WasSet()) return;  // The character never entered any.
-  if (myGrass) myGrass->Leave(myCharacter->myCharacterEntity());
+  if (!myGrass.WasSet()) return;                                  // The character never entered any.
+  if (myGrass) myGrass->Leave(myCharacter->myCharacterEntity());  // All see him again, unless other grass hides him.
   myCharacter->SetCircleNodeVisible(true, CircleNodeVisibleFlag::GRASS);
 }
 
@@ -158,7 +166,7 @@ void HideWeaponAction::StartImpl() {
   ++entity.HideWeaponCount;
   // Another such action has hidden it already, or there is nothing in his hand. What he takes later stays in sight.
   if (entity.HideWeaponCount != 1 || !weapon) return;
-  myCharacter->EndPickWeaponTrigger();
+  myCharacter->EndPickWeaponTrigger();  // the effect that he has while he holds the weapon
   ChoosePose(*myCharacter);
   entity.RemoveWeaponProp();
   weapon->SetVisible(false, VisibleFlag::HIDE_WEAPON);

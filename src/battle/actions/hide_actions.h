@@ -26,6 +26,11 @@ class HideAction : public StatusAction {
 // The character is under a roof. The player sees into the house in which he is himself; in the others he sees nobody's
 // bar.
 class RoofHideAction : public CharacterAction {
+ public:
+  // Whether the bars of this character are to be hidden, when they are made while he is under a roof already.
+  static bool HidesBarsOf(const MyCharacter& character);
+
+ private:
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   void ClearOnDestroy() override;

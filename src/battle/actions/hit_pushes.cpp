@@ -64,7 +64,7 @@ void ShowHit(const HitMsg& msg, const HitInfo& hit, const HitParticipant& target
   auto param = TriggerParams::Of({{"hit_pos", msg.Pos}, {"hit_rotation", facing}});
   if (target.battle) param->Set("hp", target.battle->GetHp());
   Node* targetNode = target.battle ? target.node : CreateTemporaryNode("hit tmp object", {msg.Pos}, /*seconds=*/3);
-  auto play = [&](auto effect, Node* parent = nullptr) {
+  auto play = [&](auto effect, Node* parent = nullptr) {  // An effect may end when its parent goes.
     T::ExecuteTrigger(effect, targetNode, source.node, parent, param);
   };
   bool isDamage = hit.HitType == HitType::Damage;  // otherwise a cure
@@ -102,7 +102,9 @@ static void MsgGameHit(Game& game, const HitMsg& msg) {
     TellDamage(game, target, source, msg.DamageValue, hit.UseGlobalDamageAnimation);
   }
 
-  if (scenario)  // Some blows end other effects of their skill.
+  // Some blows end other effects of their skill, as far as these run. The blow's own effect may have such a name, too,
+  // so it is started after this.
+  if (scenario)
     for (auto& name : hit.DestroyTriggerNames) scenario->GetNamedTrigger(name).End();
   ShowHit(msg, hit, target, source, scenario);
   if (scenario && target.character && target.battle->GetHp() <= 0)
@@ -138,7 +140,7 @@ static void MsgPassiveBuff(Game& game, const PassiveBuffMsg& msg) {
   character->AddPassivePropDict(msg.Props);
   int32_t level = character->Level;
   GiveBuff(*character, msg);
-  Node* node = NodeOf(FindObject(msg.CharacterId));
+  Node* node = NodeOf(FindObject(msg.CharacterId));  // Without an object no effect starts.
   if (msg.UseGlobalEffect)
     TriggerManager::ExecuteGlobal(&TriggerManager::myEatBuffTrigger, /*source=*/node, /*target=*/node);
   TriggerManager::ExecuteTrigger(msg.EffectTrigger, /*source=*/node, /*target=*/node);
@@ -147,12 +149,14 @@ static void MsgPassiveBuff(Game& game, const PassiveBuffMsg& msg) {
 }
 GAME_PUSH(GAME_PASSIVE_BUFF, MsgPassiveBuff)
 
-// A shield has taken a blow, and has to cool down. `Quality` is what it still bears.
+// A shield has taken a blow, and has to cool down for `CD` seconds. `Quality` is what it still bears.
 static void MsgBreakShield(Game&, const BreakShieldMsg& msg) {
   if (auto* shield = FindObject<WeaponShield>(msg.WeaponId)) shield->OnBreakShield(msg.Quality, msg.CD);
 }
 GAME_PUSH(GAME_BREAK_SHIELD, MsgBreakShield)
 
+// The character has paid for something other than a skill, such as catching a foe. For a skill, SkillAction takes the
+// energy.
 static void MsgCostEnergy(Game& game, const CostEnergyMsg& msg) {
   if (auto character = game.GetEntity(msg.CharacterId).As<CharacterEntity>())
     character->SetEnegy(character->GetEnegy() - msg.CostEnergy);

@@ -46,6 +46,7 @@ void WearAccessoryAction::StartImpl() {
   entity.AddAccessoryProp(id, myAccessory->myAccessoryEntity()->AccessoryInfo()->PropDict);
 }
 
+// If the match had no such accessory at the start, there is nothing to remove, and nothing happens.
 void WearAccessoryAction::EndImpl(bool, BaseAction*) {
   auto& entity = *myCharacter->myCharacterEntity();
   entity.RemoveAccessoryProp(myWearActionEntity->AccessoryId);
@@ -157,8 +158,9 @@ void ItemHookAction::UpdateImpl() {
 }
 
 void InBagAction::StartImpl() {
-  myCharacter = FindObject<MyCharacter>(myActionEntity->CharacterId);
+  myCharacter = RequireObject<MyCharacter>(myActionEntity->CharacterId);
   auto& owner = *myCharacter->myCharacterEntity();
+  // Some items give their owner properties while they are in his bag.
   if (auto* item = dynamic_cast<IBagBehaviourObject*>(myObject.get())) item->DoInBag(*myCharacter);
   auto cell = owner.Bag.Get(myActionEntity->BagIndex);
   // The bag has the item already if both were received with the match.
@@ -172,6 +174,7 @@ void InBagAction::StartImpl() {
   myCharacter->OnBeforeRemove.Add(this, [this](auto&&) { ObjectNode()->SetParent(nullptr); });
 }
 
+// Weapons have a flag for each reason to be hidden. Items have no flags, so the whole node is switched off.
 void InBagAction::SetShown(bool shown) {
   if (auto* weapon = dynamic_cast<Weapon*>(myObject.get()))
     weapon->SetVisible(shown, VisibleFlag::BAG);

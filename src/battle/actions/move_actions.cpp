@@ -166,6 +166,7 @@ void RestrictTurnAction::UpdateImpl() {
   myCharacter->myMoveAgent->Turn({toTarget.x, 0, toTarget.z}, static_cast<float>(myTurnEntity->TurnSpeed));
 }
 
+// A character who walks faces his way again. One who stands goes on turning to where his target was last.
 void RestrictTurnAction::EndImpl(bool, BaseAction* nextAction) {
   if (!IsActionOfType(nextAction, MyActionType::RestrictTurn)) myCharacter->myMoveAgent->ResetRotation();
 }

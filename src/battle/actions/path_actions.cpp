@@ -20,7 +20,8 @@ void StartFrom(MyCharacter& character, const Vector3& pos, bool restored) {
     character.myMoveAgent->SetMoveStartPos(pos);
 }
 
-// Moves the character over the ground by `step`, until a wall stops him.
+// Moves the character over the ground by `step`, until a wall stops him. His move agent does that, which BlockMovement
+// would switch off; so a move that uses this leaves it on.
 void MoveUntilWall(MyCharacter& character, const Vector3& step) {
   character.myMoveAgent->DoMove(step, /*onGround=*/true, /*allowSplit=*/true);
 }
@@ -48,7 +49,7 @@ void AnimationMoveAction::StartImpl() {
   auto& record = *myActionEntity;
   // NavMove shoves a character over the ground; otherwise the object is set to each point of its path.
   if (!myCharacter) record.NavMove = false;
-  StartPos = record.NavMove ? record.StartPos : ObjectNode()->Position();
+  StartPos = record.NavMove ? record.StartPos : ObjectNode()->Position();  // Only with NavMove the record tells it.
   PrePos = StartPos;
   if (record.NavMove)
     StartFrom(*myCharacter, StartPos, myRestored);
@@ -129,6 +130,7 @@ void MoveToTargetAction::StartImpl() {
   myEffect = TriggerManager::ExecuteTrigger(myMoveActionEntity->TriggerId, ObjectNode(), NodeOf(myTarget.get()));
 }
 
+// This action doesn't end by itself. If the target is gone, the object waits where it is until the server ends it.
 void MoveToTargetAction::UpdateImpl() {
   if (!myTarget) return;
   PathPose pose = PoseAt(*myMoveActionEntity, SecondsSinceStart(), myTarget->node->Position());
@@ -325,6 +327,7 @@ void LinearFlyAction::UpdatePos(const Vector3&, const Ref<ActionEntity>& action)
 void AttractedAction::StartImpl() {
   StatusAction::StartImpl();
   myStartPos = ObjectNode()->Position();
+  // His model may lag behind the move object. The pull begins where he is seen.
   if (myCharacter) myCharacter->myMoveAgent->SetMoveStartPos(myStartPos);
   int32_t source = myAttractedActionEntity->SourceInfo.Id;
   myCenterObject = source > 0 ? FindObject(source) : myObject.get();  // Without a source the object stays in its place.

@@ -149,6 +149,7 @@ class AttractedAction : public StatusAction {
 };
 
 // Puts the object elsewhere. Moves that are running go on from there, by the records that the server has sent for them.
+// The server also ends this action.
 class TransferAction : public CharacterAction {
   void StartImpl() override;
 };

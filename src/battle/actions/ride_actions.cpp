@@ -95,6 +95,7 @@ void RideAction::StartImpl() {
   }
 
   RedirectObservers(*myCharacter, myRideEntity->BeenRideCharacterId);
+  // He sits down at once. ChoosePose would show him running on if he came at a run.
   auto& animation = *myCharacter->myAnimationController;
   animation.UpdateWeaponPostfix();
   animation.CrossFade(animation.AnimName("idle"), /*transitionDuration=*/0, /*layer=*/0, /*fastForwardTime=*/0);
@@ -208,7 +209,7 @@ bool BeenRideAction::TryEnd() {
 }
 
 // The mount carries nobody any more. It loses the size that it had from its driver, and its status of being ridden.
-// Each rider's own action ends as well.
+// Each rider's own action ends as well. As this one is no longer found, they leave its list of riders as it is.
 void BeenRideAction::Release() {
   auto& record = *myBeenRideEntity;
   if (myCurrentDriver) myCurrentDriver->OnPropUpdated.RemoveAll(this);
@@ -239,10 +240,7 @@ void RidePlaneAction::MyPlane_OnPosUpdated() {
 }
 
 void RidePlaneAction::EndImpl(bool, BaseAction* nextAction) {
-  if (myPlane) {
-    myPlane->UpdatePos();
-    MyPlane_OnPosUpdated();
-  }
+  if (myPlane) myPlane->UpdatePos();  // By OnPosUpdated the character is where the plane is now when he leaves it.
   // A jump that doesn't follow the ground blocks his movement itself. If it were allowed until then, he would be put on
   // the ground.
   auto* jump = nextAction ? nextAction->As<AnimationMoveAction>() : nullptr;

@@ -24,7 +24,7 @@ void RideManager::UpdateAllCanRide() { OperUpdateCanRide::DoOperation({this, &Ri
 // The server has told all mounts within reach of the player's character.
 void RideManager::SetMounts(const Ref<GameIntArrayResponse>& mounts) {
   Clear();
-  if (!mounts || mounts->Val.IsAbsent()) return;
+  if (!mounts || mounts->Val.IsAbsent()) return;  // No answer to the question. The buttons wait for the next change.
   for (int32_t id : mounts->Val) {
     auto* mount = FindObject<MyCharacter>(id);
     if (!mount || AmountList.contains(mount)) continue;
@@ -74,7 +74,7 @@ void RideManager::UpdateCanRide(MyCharacter& character) {
 
 void RideManager::MyActionAgent_OnActionStateChanged(Node* mount) { UpdateCanRide(*mount->Get<MyCharacter>()); }
 
-// Forgets all mounts.
+// Forgets all mounts, without an event: SetMounts raises it when it has the new ones.
 void RideManager::Clear() {
   for (auto& mount : AmountList)
     if (mount) mount->myActionAgent->OnActionStateChanged.RemoveAll(this);

@@ -26,10 +26,11 @@ std::string SkillAction::ToString() const {
 
 void SkillAction::StartImpl() {
   auto& record = *mySkillActionEntity;
-  mySkillScenario = FindObject<SkillScenario>(record.SkillId);
+  mySkillScenario = RequireObject<SkillScenario>(record.SkillId);
   mySkillInfo = mySkillScenario->Info();
   myMainActionLength = mySkillInfo->MainActionLength;
   myWeaponId = mySkillScenario->mySkillEntity()->WeaponId;
+  // Until OnSkillEnd the weapon counts as striking, and knows by which skill.
   if (auto* weapon = FindObject<Weapon>(myWeaponId)) weapon->OnSkillStart(*this);
 
   auto& caster = *myCharacter->myCharacterEntity();
@@ -73,7 +74,7 @@ void SkillAction::UpdateImpl() {
   // The main part of the skill is over. Its end phase is an action of another type, which leaves more room for others.
   if (myMainActionLength > 0 && SecondsSinceStart() >= myMainActionLength) {
     myMainActionLength = 0;  // The type changes only once.
-    // A restored action may have been in its end phase already.
+    // A restored action may have been in its end phase already. (A SkillEnd would stay one in any case.)
     bool over = myType() == MyActionType::MovableSkillEnd || (myRestored && myType() == MyActionType::ParalSkill);
     if (!over) myActionAgent->ActionChangeType(*this, EndPhaseOf(myType()));
   }
@@ -83,7 +84,7 @@ void SkillAction::UpdateImpl() {
 void SkillAction::EndImpl(bool isBreak, BaseAction*) {
   if (mySkillInfo) {
     if (!GoesOn()) {
-      // For the skill of a weapon EndWeaponSkill starts the cool-down.
+      // The character's own skill cools down even if it is broken off at once. EndWeaponSkill sees to that of a weapon.
       if (myWeaponId < 1) myCharacter->DoCd(GetSkillID());
       EndScenario(isBreak);
     }

@@ -11,7 +11,8 @@
 void StatusAction::StartImpl() {
   TimedAction::StartImpl();
   auto& record = *myStatusEntity;
-  // The character has the status's properties until it ends. They are known by the action's cookie.
+  // The character has the status's properties until it ends. They are known by the action's cookie. The properties of
+  // whoever gave him the status (SourceProp) may make them stronger.
   if (myCharacter)
     myCharacter->myCharacterEntity()->AddActionProp(myCookie(),
                                                     Formula::GetStatusProp(record.Props(), record.SourceProp));
@@ -85,6 +86,7 @@ void SyncStatusAction::StartImpl() {
                                             /*parentTrigger=*/nullptr, SecondsSinceStart());
 }
 
+// The start has given no properties, but the character may have been received with some for this status.
 void SyncStatusAction::Release() { myCharacter->myCharacterEntity()->RemoveActionProp(myCookie()); }
 
 // The character has gained anger, and the source gains as much.
@@ -242,7 +244,7 @@ void InDeepWaterAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
   if (!myCharacter) return;
   myCharacter->myAnimationController->OnSwimEnd();
-  myCharacter->myMoveAgent->RestoreMove();  // The swimmer may run on, with a weapon that has its own pose.
+  myCharacter->myMoveAgent->RestoreMove();  // If he is moving, he is now seen running instead of swimming.
 }
 
 void DisableAction::StartImpl() { SetEnabled(false); }
@@ -290,7 +292,7 @@ void AdditionPropAction::Release() {
 void AdditionPropLevelAction::StartImpl() {
   CharacterTimedAction::StartImpl();
   auto& record = *myLevelEntity;
-  auto row = NumericalManager::GetLevelProp(record.Level, "_" + record.LevelType);
+  auto row = NumericalManager::GetLevelProp(record.Level, "_" + record.LevelType);  // of level_prop_<LevelType>.csv
   if (!row) return;
   PropMap props = *row;
   // The record may have another HPAdditionScale than the table. Level 0 keeps that of the table.

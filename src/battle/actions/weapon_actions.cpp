@@ -9,7 +9,7 @@
 
 void ArmWeaponAction::StartImpl() {
   auto& record = *myArmWeaponActionEntity;
-  myWeapon = FindObject<Weapon>(record.WeaponId);
+  myWeapon = RequireObject<Weapon>(record.WeaponId);
   auto& weapon = *myWeapon->myWeaponEntity();
   auto& entity = *myCharacter->myCharacterEntity();
 
@@ -25,9 +25,10 @@ void ArmWeaponAction::StartImpl() {
 
   bool pickedNow = record.IsPick && !myRestored;
   myWeapon->OnArmed(pickedNow);
-  myCharacter->DoPickWeaponTrigger();
+  myCharacter->DoPickWeaponTrigger();  // the effect that the weapon gives to whoever holds it
 }
 
+// Unlike those of a spare or an aimed weapon, this doesn't end the weapon's own action: that one ends this.
 void ArmWeaponAction::EndImpl(bool, BaseAction*) {
   auto& entity = *myCharacter->myCharacterEntity();
   // Otherwise the character holds another weapon by now.
@@ -56,7 +57,7 @@ void SpareWeaponAction::EndImpl(bool, BaseAction*) {
 void SpareWeaponAction::Release() { EndPartnerAction(myWeapon.get(), MyActionType::WeaponSpared); }
 
 void AimAction::StartImpl() {
-  myWeapon = FindObject<WeaponAim>(myAimActionEntity->WeaponId);
+  myWeapon = RequireObject<WeaponAim>(myAimActionEntity->WeaponId);
   auto& animation = *myCharacter->myAnimationController;
   // The weapon's template names what the character's animator does while he aims: a parameter, a state or both.
   if (!myWeapon->myAnimParameter.empty()) animation.SetParamBool(myWeapon->myAnimParameter, true);
@@ -119,7 +120,7 @@ void WeaponChargeAction::EndImpl(bool, BaseAction* nextAction) {
 
 // From now on the weapon belongs to this character. If he gets another body, the weapon moves to that.
 void WeaponHeldAction::BindToOwner(int32_t characterId) {
-  myCharacter = FindObject<MyCharacter>(characterId);
+  myCharacter = RequireObject<MyCharacter>(characterId);
   myWeapon->SetOwner(myCharacter.get());
   // Otherwise the weapon would be destroyed together with its owner.
   myCharacter->OnBeforeRemove.Add(this, [this](auto&&) { ObjectNode()->SetParent(nullptr); });
@@ -148,7 +149,7 @@ void WeaponHeldAction::DropWeapon() {
   } else {
     myWeapon->Drop(ObjectNode()->Position(), (myCharacter ? myCharacter->node : ObjectNode())->Rotation());
   }
-  myWeapon->UpdateGameObjectScale(/*smooth=*/false);
+  myWeapon->UpdateGameObjectScale(/*smooth=*/false);  // On its owner it was scaled with him.
 }
 
 // A character has taken the weapon into his hand.
@@ -158,7 +159,7 @@ void WeaponArmedAction::StartImpl() {
       this, [this](CharacterEntity&) { UpdateWeaponScale(/*smooth=*/false); });
   Attach();
   UpdateWeaponScale(/*smooth=*/false);
-  if (IsMainCharacter(myCharacter))
+  if (IsMainCharacter(myCharacter))  // Only the player's own weapon glints when it comes to hand.
     TriggerManager::ExecuteGlobal(&TriggerManager::myWeaponArmedTrigger, ObjectNode(), myCharacter->node);
 }
 
@@ -218,14 +219,18 @@ void WeaponSparedAction::EndImpl(bool, BaseAction*) {
 void WeaponSparedAction::Release() { EndPartnerAction(myCharacter.get(), MyActionType::SpareWeapon); }
 
 void WeaponAimAction::StartImpl() {
-  myCharacter = FindObject<MyCharacter>(myWeaponAimActionEntity->CharacterId);
+  myCharacter = RequireObject<MyCharacter>(myWeaponAimActionEntity->CharacterId);
   // While its owner aims, the weapon stands before him instead of hanging on his hand. Detach only lays it down.
   if (auto armed = myActionAgent->GetAction<WeaponArmedAction>()) armed->Detach();
   myAimWeapon = dynamic_cast<WeaponAim*>(myWeapon.get());
   ObjectNode()->SetPosition(myCharacter->node->Position() + myCharacter->node->Rotation() * myAimWeapon->myWeaponPos);
   UpdateImpl();
-  myWeapon->SetVisible(myCharacter->Visible(), VisibleFlag::AIM);
+  FollowVisibility();
+  myCharacter->OnVisibleUpdated.Add(this, [this](auto&&) { FollowVisibility(); });
 }
+
+// An owner who aims may come into sight or out of it, as when he fires out of the grass.
+void WeaponAimAction::FollowVisibility() { myWeapon->SetVisible(myCharacter->Visible(), VisibleFlag::AIM); }
 
 void WeaponAimAction::UpdateImpl() {
   if (!myAimWeapon) return;
@@ -235,6 +240,7 @@ void WeaponAimAction::UpdateImpl() {
 }
 
 void WeaponAimAction::EndImpl(bool, BaseAction*) {
+  if (myCharacter) myCharacter->OnVisibleUpdated.RemoveAll(this);
   myWeapon->SetVisible(true, VisibleFlag::AIM);
   // StartImpl has taken the weapon out of its owner's hand.
   if (auto armed = myActionAgent->GetAction<WeaponArmedAction>(); armed && armed->myCharacter) armed->Attach();

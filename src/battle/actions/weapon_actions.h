@@ -120,6 +120,7 @@ class WeaponAimAction : public WeaponAction {
   void UpdateImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   void Release() override;
+  void FollowVisibility();
   ActionRecord<WeaponAimActionEntity> myWeaponAimActionEntity{this};
   Weak<MyCharacter> myCharacter;
   Weak<WeaponAim> myAimWeapon;

@@ -39,6 +39,7 @@ void OperStop::DoOperation(const Vector3& pos, int32_t dec, const Vector3& nVec,
   GameRPC(ReqType::GAME_STOP, req, IgnoreError, callback);
 }
 
+// `sourceRot` is the character's rotation just before the turn.
 void OperTurn::DoOperation(const Vector3& dir, const Quaternion& sourceRot, OutcomeCallback callback) {
   auto req = New<TurnRequest>();
   req->Dir = dir;

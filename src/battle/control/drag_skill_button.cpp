@@ -14,7 +14,9 @@ bool DragSkillButton::IsDraging(const PointerEvent* data, float dragThreshold) {
 }
 
 void DragSkillButton::OnPointerDown(PointerEvent& event) {
-  IsDrag = false;  // A second finger may press the button while the first one still drags it.
+  // A second finger may press the button while the first one still drags it. IsLongPress then stays as it is, because
+  // the button has been held all the time.
+  IsDrag = false;
   DragData.reset();
   DownUpButton::OnPointerDown(event);
   if (!IsDown()) return;  // A listener of the press has hidden the button, which ends the press.

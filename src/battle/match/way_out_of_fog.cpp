@@ -14,6 +14,7 @@ class WayOutOfFog : public GameUIBase {
  private:
   Weak<Node> myArrowPrefab, myArrow;
   double myNextWarning = 0;
+  bool myHasWarned = false;  // since he came into the fog
 };
 REGISTER_COMPONENT(WayOutOfFog)
 
@@ -37,17 +38,24 @@ static std::optional<Vector3> WayOut(const Vector3& place) {
 }
 
 void WayOutOfFog::EachFrame() {
-  constexpr double kTimeBetweenWarnings = 6;  // seconds
+  // Init makes the arrow, once the match is in place.
   if (!myArrow) return;
+  constexpr double kTimeBetweenWarnings = 6;  // seconds
   auto me = MeManager::MainCharacter();
   bool isAlive = me && !MeManager::MainGame()->End && !me->myActionAgent->IsCurrentDie();
   auto way = isAlive ? WayOut(me->node->Position()) : std::nullopt;
   myArrow->SetActive(way.has_value());
-  if (!way) return;
+  if (!way) {
+    // The player's hero is out of the fog or knocked out, and the last warning may still be there.
+    if (myHasWarned) BattleMeMsgPanel::Instance()->RemoveMsg(LanguageManager::GetText("fog_hurts"));
+    myHasWarned = false;
+    return;
+  }
 
   myArrow->SetPosition(me->node->Position());
   myArrow->SetRotation(Quaternion::LookRotation(*way));
   if (FrameTime::now < myNextWarning) return;
   myNextWarning = FrameTime::now + kTimeBetweenWarnings;
+  myHasWarned = true;
   BattleMsgManager::Instance()->ShowMeMsg(LanguageManager::GetText("fog_hurts"));
 }

@@ -19,6 +19,8 @@ static Mode& GameAs(Game& game) {
 
 // ---- bomb
 
+// In each of these the bomb itself changes first, as listeners of the match's event look at its new state.
+
 static Weak<AccessoryC4> FindBomb(const C4Msg& msg) { return GameObjectManager::Find<AccessoryC4>(msg.EntityId); }
 
 static void MsgC4BeforeGameStart(Game& game) { GameAs<GameTeamC4>(game).BeforeStartMatch(); }
@@ -36,7 +38,7 @@ static void MsgPickupC4(Game& game, const C4Msg& msg) {
 }
 GAME_PUSH(GAME_PICKUP_C4, MsgPickupC4)
 
-// The bomb lies on the ground again.
+// The bomb lies on the ground again. Nobody has it now, so the event names the bomb and not a player.
 static void MsgDropC4(Game& game, const C4Msg& msg) {
   auto bomb = FindBomb(msg);
   if (!bomb) return;
@@ -120,6 +122,8 @@ static void MsgBallDefenceSuccess(Game& game, const GameIntMsg& msg) {
 }
 GAME_PUSH(GAME_BALL_DEFENCE_SUCCESS, MsgBallDefenceSuccess)
 
+// Somebody has struck a boulder of the map, and it rolls along its track. It isn't the ball that the teams play with.
+// A boulder that isn't in the scene throws.
 static void MsgBallRoll(Game&, const BallRollMsg& msg) {
   GameObjectManager::Find<BallObject>(msg.Id)->StartRoll(msg.Dir, msg.StartPos, msg.RelativeStartTime, msg.Length);
 }
@@ -134,6 +138,7 @@ static void MsgChijiStep(Game& game, const ChijiStepMsg& msg) {
   royale.RelativeStepStartTime = msg.RelativeStepTime;
   royale.Center = msg.Center;
   royale.PreCenter = msg.PreCenter;
+  // The map shows the new circle.
   if (auto* scene = dynamic_cast<MyGameChiji*>(MyGame::Instance().get())) scene->OnStepUpdate();
 }
 GAME_PUSH(GAME_CHIJI_STEP, MsgChijiStep)
@@ -189,7 +194,7 @@ GAME_PUSH(GAME_STAR_COMPLETE_UPDATE, MsgGameStarCompleteUpdate)
 // ---- the mine
 
 // It is a pit out of which gems come. Both sides gather them. In the records "mine" also stands for the gems: MineData
-// tells how many a player has.
+// tells how many a player has. It is kept by the player's id, while the stars are kept by the character's.
 
 static void MsgGameMineDataAdd(Game& game, const GamePlayerMineDataAddMsg& msg) {
   if (auto mines = game.GetPart<PlayerMineRecorder>()) mines->AddData(msg.MineData);

@@ -1,4 +1,5 @@
-// Kinds that play the AudioSource of their node, or let a character speak.
+// Kinds that play the AudioSource of their node, or let a character speak. An effect's source, which is always there
+// when the effect starts, is another thing: the object on which the effect runs.
 
 #include "battle/actions/action_agent.h"
 #include "battle/objects/character_voice.h"
@@ -44,6 +45,7 @@ void SoundBase::OnTriggerEnd() {
   if (myAudioSource) myAudioSource->Stop();
 }
 
+// Plays a sound that is as loud everywhere.
 struct SoundTrigger2d : SoundBase {
   void Created() override;
   void OnTriggerStart() override;

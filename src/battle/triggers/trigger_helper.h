@@ -23,6 +23,7 @@ struct TriggerHelper {
   static Weak<Node> GetParentObj(const BaseTrigger& trigger, bool attachToSource, std::string_view boneName);
   // The place in the world; what it doesn't tell stays as in `pose`.
   static Pose GetTransform(const BaseTrigger& trigger, Weak<Node> parentObj, std::string_view boneName, Pose pose = {});
+  // The factor on the trigger's times; 1 unless a TimeScaleTrigger stands beside it.
   static float GetTimeScale(const BaseTrigger& trigger);
 
   using Nodes = List<Weak<Node>>;

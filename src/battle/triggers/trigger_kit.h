@@ -9,6 +9,9 @@
 //     TRIGGER(BlinkTrigger, BaseTrigger, myInterval)  // COMPONENT for a kind without `run`
 //   };
 //   REGISTER_COMPONENT(BlinkTrigger)
+//
+// A kind that never calls EndAndDestroy or KeepRunningIf lets its effect run on. Then another trigger beside it, such
+// as a TimeToLiveTrigger, or whoever has started the effect ends it.
 
 #include "battle/triggers/position_trigger.h"
 #include "battle/triggers/time_triggers.h"
@@ -43,7 +46,8 @@ struct TriggerKit {
 
   // Entity of the parent skill; null if it is no gun's.
   static Ptr<SkillEntity> ParentGunSkill(const BaseTrigger& trigger);
-  static Weak<Node> Assistant(const BaseTrigger& trigger);  // object that assists the parent skill
+  // The helper that the parent skill has summoned, for example for its caster to steer.
+  static Weak<Node> Assistant(const BaseTrigger& trigger);
   static Weapon* WeaponInHand(const Weak<MyCharacter>& character);
   static ActionAgent* ActionAgentOf(const Weak<Node>& node);
   static float RotateSpeed(const ActionAgent& actions);

@@ -1,5 +1,5 @@
 // Kinds that decide at their start whether one other effect runs, which one, and on whom. Each is one row: what it
-// chooses, who is the child's parent, and when it ends itself.
+// chooses, who is the child's parent, and when it ends itself. The source is always there when they start.
 
 #include "battle/actions/action_agent.h"
 #include "battle/actions/action_kit.h"
@@ -19,11 +19,12 @@ struct WrapBase : BaseTrigger {
   // trigger itself, or the one that has started it. StarterElseSelf is the starter or, if that is gone, this trigger.
   enum Parent { Self, Starter, StarterElseSelf };
   struct Choice {
-    std::optional<Weak<Node>> child;  // effect to start; absent: the condition doesn't hold
+    std::optional<Weak<Node>> child;  // effect to start, null for none; absent: the condition doesn't hold
     Parent parent = Starter;
-    bool endsOnceStarted = false;              // this trigger ends as soon as it has started the effect
+    // This trigger ends as soon as it has started the effect; false: it lasts until something else ends it.
+    bool endsOnceStarted = false;
     bool endsIfNotStarted = true;              // this trigger ends if the condition doesn't hold
-    std::optional<Weak<Node>> source, target;  // absent: those of this effect
+    std::optional<Weak<Node>> source, target;  // absent: those of this effect; with a source of null nothing starts
     Ref<TriggerParams> param;
   };
   struct {
@@ -91,7 +92,7 @@ WrapBase::Choice WrapActionTrigger::Choose() {
           .endsIfNotStarted = myAutoDestroy};
 }
 
-// Starts an effect on the partner: the controller of a character, or the character that somebody controls.
+// Starts an effect on the other one of two characters of whom one controls the other.
 struct WrapControlBase : WrapBase {
   Weak<Node> myTrigger;
   bool myAutoDestroy = true;
@@ -106,10 +107,12 @@ WrapBase::Choice WrapControlBase::On(const Weak<MyCharacter>& other) const {
           .source = NodeOf(other)};
 }
 
+// The source controls somebody. The effect runs on that character.
 struct WrapBeenControlTrigger : WrapControlBase {
   Choice Choose() override { return On(Partner(MyActionType::Control, &ControlAction::myBeenControlCharacter)); }
   COMPONENT(WrapBeenControlTrigger, WrapControlBase)
 };
+// Somebody controls the source. The effect runs on the controller.
 struct WrapControlTrigger : WrapControlBase {
   Choice Choose() override { return On(Partner(MyActionType::BeenControl, &BeenControlAction::myController)); }
   COMPONENT(WrapControlTrigger, WrapControlBase)
@@ -215,7 +218,8 @@ void WrapFactionTrigger::OnTriggerEnd() {
   if (myEndSubTriggerWhenEnd) run.child.End();
 }
 
-// Starts the effect only if the source is the player's own character or, with myMeControl, is controlled by it.
+// Starts the effect only if the source is the player's own character. With myMeControl the controller of the source
+// counts in its place, if it has one.
 struct WrapMeTrigger : WrapBase {
   Weak<Node> myTrigger;
   bool myAutoDestroy = true, myEndSubTriggerWhileEnd = false, myMeControl = false;
@@ -292,6 +296,7 @@ struct WrapMultiTrackTrigger : WrapBase {
 REGISTER_COMPONENT(WrapMultiTrackTrigger)
 WrapBase::Choice WrapMultiTrackTrigger::Choose() {
   if (myTracks.empty()) return {};
+  // Other effects may share these parameters. The child reads its track at once, so a later one can replace it.
   auto param = myParam() ? myParam() : TriggerParams::Of();
   param->Set("track", myTracks[static_cast<size_t>(RandomUtils::Range(0, myTracks.Count()))]);
   return {.child = myTrigger, .parent = StarterElseSelf, .endsOnceStarted = myAutoDestroy, .param = param};
@@ -299,7 +304,7 @@ WrapBase::Choice WrapMultiTrackTrigger::Choose() {
 
 // ---- effects that run on somebody else
 
-// Starts the effect on whoever uses the skill, instead of on this effect's own source.
+// Starts the effect on whoever uses the skill, instead of on this effect's own source. If he is gone, nothing starts.
 struct WrapSkillSourceTrigger : WrapBase {
   Weak<Node> myTrigger;
   Choice Choose() override;
@@ -312,7 +317,7 @@ WrapBase::Choice WrapSkillSourceTrigger::Choose() {
   return {.child = myTrigger, .source = NodeOf(GameObjectManager::Find(skill->SourceInfo.Id))};
 }
 
-// Starts the effect from the target on the source.
+// Starts the effect from the target on the source. Without a target nothing starts.
 struct WrapSourceTargetTrigger : WrapBase {
   Weak<Node> myTrigger;
   Choice Choose() override;

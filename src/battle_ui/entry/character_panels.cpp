@@ -317,7 +317,7 @@ void SelectMultiCharacterPanel::Created() {
   for (int32_t slot = 0; slot < myUnSelectBtns.Count(); ++slot) {
     myUnSelectBtns[slot]->OnClick.Add(this, [this, slot] {
       mySlotSelecter->SetCurrentToggle(mySlotToggles[slot].get());
-      mySkinToggle->SetOn(false);
+      mySkinToggle->SetOn(false);                      // The heroes are offered again, as an empty slot has no looks.
       CharacterToggleChangeHandler(/*card=*/nullptr);  // empties the slot
     });
   }

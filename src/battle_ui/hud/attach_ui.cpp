@@ -1,6 +1,7 @@
 #include "battle_ui/hud/attach_ui.h"
 
 #include "battle/actions/action_agent.h"
+#include "battle/actions/hide_actions.h"
 #include "battle/objects/my_character.h"
 #include "battle_ui/hud/attach_labels.h"
 #include "battle_ui/hud/game_ui_root.h"
@@ -118,7 +119,8 @@ void AttachToCharacterUI::Init(MyCharacter& character) {
   for (auto& action : actions.Actions()) SetHideReason(*action, /*running=*/true);
   // This may hold the bar of a shield, which comes later than the name. If a roof hides the name, it hides the bar,
   // too.
-  if (auto* nameUI = GameUIRoot::Instance()->FindTopUI(character.myEntity->Id)) myRoofHide = nameUI->myRoofHide;
+  auto* nameUI = GameUIRoot::Instance()->FindTopUI(character.myEntity->Id);
+  myRoofHide = nameUI && nameUI != this ? nameUI->myRoofHide : RoofHideAction::HidesBarsOf(character);
   UpdateVisible();
 }
 

@@ -206,6 +206,11 @@ void BattleMeMsgPanel::ShowMsg(const Text& msg) {
   line.Destroy(myTime);
 }
 
+void BattleMeMsgPanel::RemoveMsg(const Text& msg) {
+  for (auto* label : mySlot->GetAll<Label>())
+    if (label->text == msg) label->node->Destroy();
+}
+
 // ---- the list of knock-outs
 
 void KillMsgItem::Show(const Text& name1, std::string_view verbKey, const Text& name2) {

@@ -97,6 +97,7 @@ class BattleMeMsgPanel : public SceneInstance<BattleMeMsgPanel> {
  public:
   void Created() override;
   void Started() override;
+  void RemoveMsg(const Text& msg);  // takes it away before its time, if it is shown
   COMPONENT(BattleMeMsgPanel, Component, mySlot, myTextPrefab, myTime)
 
  private:

@@ -178,6 +178,15 @@ Routine FadingMessageUI::FadeOut() {
   node->Destroy();
 }
 
+static std::vector<AttachBtnMessageUI*> sShownHints;
+const std::vector<AttachBtnMessageUI*>& AttachBtnMessageUI::AllShown() { return sShownHints; }
+
+void AttachBtnMessageUI::Enabled() {
+  FadingMessageUI::Enabled();
+  sShownHints.push_back(this);
+}
+void AttachBtnMessageUI::Disabled() { std::erase(sShownHints, this); }
+
 void AttachBtnMessageUI::Init(const Text& message) {
   StayIfFading();  // A lesson may give the button its next hint while the last one goes.
   myText->text = message;
@@ -238,6 +247,18 @@ void KeptInFreeArea::LateFrame() {
   };
   Vector3 shift{shiftInto(bottomLeft.x, topRight.x, area.x, area.x + area.width),
                 shiftInto(bottomLeft.y, topRight.y, area.y, area.y + area.height), 0};
+
+  // A bubble that covers the hint beside a button goes above it.
+  for (auto* hint : AttachBtnMessageUI::AllShown()) {
+    constexpr float kRoomForTail = 16;
+    auto hintCorners = hint->Background().rect->WorldCorners();
+    Vector3 hintBottomLeft = freeArea->ToLocal(hintCorners[0]);
+    Vector3 hintTopRight = freeArea->ToLocal(hintCorners[2]);
+    float lowestFreeY = hintTopRight.y + kRoomForTail;
+    bool isBeside = topRight.x + shift.x < hintBottomLeft.x || bottomLeft.x + shift.x > hintTopRight.x;
+    bool isBelow = topRight.y + shift.y < hintBottomLeft.y;
+    if (!isBeside && !isBelow) shift.y = std::max(shift.y, lowestFreeY - bottomLeft.y);
+  }
   node->SetPosition(node->Position() + freeArea->ToWorld(shift) - freeArea->ToWorld({}));
 
   // The tail moves back by as much as the bubble was shifted, now in the bubble's own coordinates.

@@ -90,6 +90,7 @@ class FadingMessageUI : public Component {
 
 // Put on the background of a bubble. Where the bubble would leave the free part of the screen, that is the rectangle of
 // the node that holds all bubbles, this shifts it back. Its tail stays at who speaks, as far as the background reaches.
+// A bubble that would cover the hint beside a button goes above it.
 class KeptInFreeArea : public Component {
  public:
   static constexpr LateStep kLateStep = LateStep::Layout;  // after the follower has moved
@@ -107,6 +108,10 @@ class KeptInFreeArea : public Component {
 class AttachBtnMessageUI : public FadingMessageUI {
  public:
   void Init(const Text& message);
+  void Enabled() override;
+  void Disabled() override;
+  static const std::vector<AttachBtnMessageUI*>& AllShown();
+  const Node& Background() const { return *myBG; }
   COMPONENT(AttachBtnMessageUI, FadingMessageUI)
 };
 

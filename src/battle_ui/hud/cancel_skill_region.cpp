@@ -4,7 +4,7 @@ REGISTER_COMPONENT(CancelSkillRegion)
 REGISTER_COMPONENT(CancelSkillRegionRect)
 
 void CancelSkillRegion::ShowDelay(const PointerEvent& press) {
-  if (!IsActive()) return;
+  if (!IsActive()) return;  // No routine can wait on a hidden node.
   myFingers.Add(press.finger);
   Run(myShow, DelayShow());
 }

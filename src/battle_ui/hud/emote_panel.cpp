@@ -37,7 +37,7 @@ void CommonEmojiItem::Init(int32_t id, EmotionPanel& panel, bool nativeSize) {
   myId = id;
   myPanel = &panel;
   myImage->sprite = ResourceManager::LoadSprite(SpriteName());
-  if (nativeSize) myImage->SetNativeSize();
+  if (nativeSize) myImage->SetNativeSize();  // that of the picture's file instead of the template's
 }
 
 void CommonEmojiItem::OnBtnClick() {

@@ -30,7 +30,7 @@ void SpriteSlider::Init() {
   Inited = true;
   mySize = node->rect->Size();
   myPosition = node->LocalPosition();
-  UpdateSlider();
+  UpdateSlider();  // GetWidth may be the first to call Init, and measures the bar as it is drawn.
 }
 
 void SpriteSlider::SetValue(float fill) {

@@ -197,7 +197,7 @@ void MoneyText::MeUpdate(MyCharacter*, MyCharacter* postChar) {
 
 void MoneyText::HandleOnMoneyUpdated() {
   ShowNumber(myText, MeManager::MainCharacter()->myCharacterEntity()->Money());
-  PutTextBack();
+  PutTextBack();  // An earlier shake may still have it out of its place.
   if (myShakeAmount > 0 && IsActive()) Run(myShake, Shake());
 }
 
@@ -335,6 +335,7 @@ void DetailScoreTopBar::Started() {
 bool DetailScoreTopBar::IsPulledUp() const { return myDragUI->NormalizedPosition().y < 0.5f; }
 
 void DetailScoreTopBar::ArrowIconClickHandler(Node&) {
+  // The arrow turns at once. MoveEndHandler does so only when the table has arrived, for example after a drag.
   bool isTurned = myArrowIcon->LocalRotation().EulerAngles().z > 0;
   myArrowIcon->SetLocalRotation(Quaternion::Euler(0, 0, isTurned ? 0 : 180));
   myDragUI->MovePanel({0, IsPulledUp() ? -1.f : 1.f});  // to the other end: -1 down, 1 up

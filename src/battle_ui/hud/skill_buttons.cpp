@@ -257,7 +257,7 @@ void AngerSliderControl::ResetButtonState() {
 // For scripts: nothing else starts it.
 Routine AngerSliderControl::DelayResetSkill() {
   co_await NextFrame();
-  mySkillIndex = 0;
+  mySkillIndex = 0;  // the character's first skill
   mySkillBtn->InitSkill(myCharacter.get(), mySkillIndex);
 }
 

@@ -214,6 +214,7 @@ void MiniMapUI::ShowMiniMap() {
 
 bool MiniMapUI::CoversWhenEnlarged(const Node& panel) const {
   if (!mySmallMapBtn->node->IsActive()) return false;  // The map isn't enlarged now.
+  // The map grows downwards from the upper corner of the screen, so it reaches the upper edge of a panel first.
   Rect area = panel.rect->Area();
   auto& map = *myMiniMap->myMiniMapMask;
   Vector3 upperEdge = map.ToLocal(panel.ToWorld({area.Center().x, area.Top(), 0}));

@@ -36,7 +36,8 @@ class MiniMapPoint : public Component {
 // One view of the map: the small one in the corner, or the big one.
 class MiniMap : public Component {
  public:
-  MulAction<> OnIntied, OnScaleChanged;
+  MulAction<> OnIntied;  // Init is done, and myInited is true.
+  MulAction<> OnScaleChanged;
   bool myInited = false;
   // The part of the screen that shows the map. The picture lies below it and is cut off there.
   Weak<Node> myMiniMapMask;
@@ -84,7 +85,7 @@ class MiniMap : public Component {
 // The widget on the battle screen, which a tap enlarges. Markers and other nodes are put on the map through it.
 class MiniMapUI : public SceneInstance<MiniMapUI, GameUIBase> {
  public:
-  MulAction<> OnIntied;
+  MulAction<> OnIntied;  // Init is done, and myInited is true.
   bool myInited = false;
   Weak<MiniMap> myMiniMap;
   Weak<MiniMap> myBigMap;  // a second view; a template may leave it out

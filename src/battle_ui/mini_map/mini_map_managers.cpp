@@ -159,6 +159,7 @@ void C4MiniMapManager::AddEntityHandler(const Ref<GameEntity>& entity) {
     Add(entity->Id, bomb ? *myC4MinimapPrefab : *myToolMinimapPrefab, BoundTo<MiniMapC4Point>(*accessory));
 }
 
+// The gate stands there from the start to the end of the lesson, so no later entities are waited for.
 void NoviceTrainingMiniMapManager::Init() {
   for (auto& [id, entity] : MeManager::MainGame()->EntityDict())
     if (auto gate = entity->ObjectAs<Exit>())

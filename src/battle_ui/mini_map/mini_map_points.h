@@ -80,7 +80,7 @@ class MiniMapRankPoint : public MiniMapNormalPoint {
   List<Color> myRankColors;
 };
 
-// The richest character.
+// The richest character. The marker of monsters builds on this class, as it also just follows one character.
 class MiniMapMoneyPoint : public MiniMapObjectPoint {
  public:
   void Init(CharacterEntity& character);

@@ -133,8 +133,11 @@ void AwardPanel::ShowGameScore() {
   myScoreParent->SetActive(GameCompleteManager::GameScore != 0);
   if (GameCompleteManager::GameScore == 0) return;
   myGameScoreText->text = Int2String(GameCompleteManager::GameScore);
-  for (auto& [type, sprite] : myGameScoreSprits)
-    if (type == GameCompleteManager::CompleteGameInfo->GameType) return void(myScoreImage->sprite = sprite);
+  for (auto& [type, sprite] : myGameScoreSprits) {
+    if (type != GameCompleteManager::CompleteGameInfo->GameType) continue;
+    myScoreImage->sprite = sprite;
+    break;
+  }
 }
 
 void AwardPanel::ShowExp(int32_t exp) {

@@ -71,7 +71,7 @@ void ReflectPlane::SetTexture(const Ref<Texture>& texture) {
 
 Matrix4 ReflectPlane::CalculateReflectionMatrix(Plane plane) {
   const float terms[] = {plane.normal.x, plane.normal.y, plane.normal.z, plane.distance};
-  Matrix4 mirror;  // the identity, up to here
+  Matrix4 mirror;  // It begins as the identity.
   for (int row = 0; row < 3; ++row)
     for (int column = 0; column < 4; ++column) mirror.At(row, column) -= 2 * terms[row] * terms[column];
   return mirror;

@@ -360,7 +360,8 @@ void GameIndividualCompletePanel::PlayCompleteAction(bool win, bool delayed) {
 // The pictures of the heroes lie over all windows, so they are hidden while another one is open.
 void GameIndividualCompletePanel::Instance_OnWindowChanged() {
   auto* top = WindowManager::Instance()->GetTopPage();
-  for (auto& view : myModelSlot) view->node->Get<RawImage>()->color.a = top && top->node == node;
+  bool isOnTop = top && top->node == node;
+  for (auto& view : myModelSlot) view->node->Get<RawImage>()->color.a = isOnTop ? 1 : 0;
 }
 
 void GameIndividualCompletePanel::PlayAward() { myAnimator->Play(myEndAnimation, /*layer=*/1); }

@@ -186,8 +186,8 @@ void EssencesFullMark::Enabled() {
   if (MeManager::MainPlayer()) HandlePlayerUpdate();
 }
 
-// Asks when the mark is shown and when the content is set, as by a press on the pool. While the pool fills by itself,
-// the mark stays as it is.
+// Called when the mark is shown, and when the pool's content is set, as by a press on the pool. While the pool fills by
+// itself, the mark stays as it is.
 void EssencesFullMark::HandlePlayerUpdate() {
   Me().EssencePoolUpdate.Add(this, &EssencesFullMark::HandlePlayerUpdate);
   int32_t half = Me().CalcEssencesPoolMaxValue() / 2;

@@ -11,6 +11,7 @@ Text ItemParts::NameInSentence(PlayerItemType currency) {
 
 Text ItemParts::TimeLeft(const CollectionInfo& info) {
   auto& indexes = Me().FindCollectionsById(info.Id, info.CollectionType);
+  // Several entries can end at different times, so none of these is told.
   auto entry = indexes.size() == 1 ? Me().GetCollectionData(indexes[0]) : nullptr;
   if (!entry || !entry->CanExpire()) return "";
   auto end = entry->GetParam<CollectionParamExpireTime>(CollectionParamType::ExpireTime)->ExpireTime;

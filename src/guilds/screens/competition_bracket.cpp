@@ -329,7 +329,7 @@ class CompetitionIndexItem : public Component {
 };
 
 // The key of a group's title, in which {0} is the group's number. Level 0 is the final, the last level has the first
-// groups, and those between them are divisions.
+// groups, and those between them are divisions. A division on the upper tile (`top`) is the final of those below it.
 static std::string_view TitleKey(int32_t level, bool top) {
   if (level == 0) return "总决赛";
   bool isFirstGroup = level + 1 == Competition().GroupBriefLists.Count();

@@ -129,6 +129,7 @@ void CompetitionPreparePanel::Created() {
   mySignUpBtn->OnClick.Add(this, [this] {
     Callback<void()> done{this, &CompetitionPreparePanel::Refresh};
     auto signUp = [&] {
+      // `needConfirm`: a minor is asked first if his play time may end before the tournament does.
       OperPlayerCompetitionSignUp::DoOperation(myCompetitionId, /*competitionIndex=*/0, /*needConfirm=*/true, done);
     };
     myRequest.Run(signUp, mySignUpBtn);  // calls it at once, and keeps the button switched off until the server's reply

@@ -26,7 +26,8 @@ void TopWaitPanel::Created() {
   }
 }
 
-// The player's record goes. Until another one comes, he still has the doings of before.
+// The link was lost and is back, and a new record of the player is about to come. It clears his statuses, so this looks
+// before that whether he was waiting for the answer to a challenge.
 void TopWaitPanel::NoteLostChallenge() {
   auto& me = *MeManager::Instance();
   myHasLostChallenge =
@@ -58,8 +59,8 @@ void TopWaitPanel::Enabled() {
   }
 }
 
-// Puts the bars where they cover nothing that the player needs: in the lobby his money, in a match the score, and in
-// both the head of a dialog.
+// Puts the bars where they cover nothing that the player needs: in the lobby his money, in a match the score and the
+// list of knock-outs, and in both the head of a dialog.
 void TopWaitPanel::Place() {
   if (!myUsualRect) myUsualRect = node->rect->Get();
   auto rect = *myUsualRect;

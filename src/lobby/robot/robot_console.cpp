@@ -267,10 +267,10 @@ void RobotTalkText::Display() {
   node->Get<Label>()->text = Format(isWhole ? "{0}" : "{0}\u200B", TextUtils::Shorten(myContent, std::max(shown, 0)));
 }
 
-// Shows the whole line, or with `truncate` all but the tail, of which one character stays.
 void RobotTalkText::StopRepeat(bool truncate) {
   myTalkStart = false;
-  myTalkIndex = static_cast<float>(TextUtils::Length(myContent) + (truncate ? 1 - myRepeatLastIndex : 0));
+  int32_t hidden = truncate ? myRepeatLastIndex - 1 : 0;  // characters at the line's end
+  myTalkIndex = static_cast<float>(TextUtils::Length(myContent) - hidden);
   myTalkLastIndex = myRepeatSpeed = 0;
   myRepeatLastIndex = 0;
   Display();

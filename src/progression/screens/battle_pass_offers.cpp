@@ -59,6 +59,7 @@ void BattleLevelUpPanel::Created() {
 void BattleLevelUpPanel::OnOpen() {
   myLevelText->text = ToText(Me().BattleLevel());
   myUpLevelText->text = LanguageManager::GetText("battle_level_up", Me().BattleLevel());
+  // The button comes a moment later, so that no hasty tap closes the window unseen.
   myCloseBtn->SetActive(false);
   After(myShowCloseTime, [this] { myCloseBtn->SetActive(true); });
 }

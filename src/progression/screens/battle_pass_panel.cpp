@@ -178,7 +178,7 @@ void BattlePassPanel::HandlePlayerUpdate() {
   myBattleLevel = Me().BattleLevel();
   ShowExp(Me().BattleExp());
   Me().OnPlayerItemUpdate.Add(this, &BattlePassPanel::OnPlayerItemUpdate);
-  if (IsActive()) Enabled();
+  if (IsActive()) Enabled();  // If it ran before the record came, it has shown nothing yet.
 }
 
 void BattlePassPanel::OnPlayerItemUpdate(Player& player, PlayerItemType type, DCSourceOperate, int32_t) {

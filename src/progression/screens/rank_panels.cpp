@@ -285,10 +285,12 @@ Routine RankChangePanel::AllowClose() {
   myCloseText->SetActive(true);
 }
 
-void RankChangePanel::HandleOnClose() {
+void RankChangePanel::HandleOnClose() { Prompts::CloseWindowOf(*this); }
+
+// However the player closes the window, the next change must not begin with the effect of this one.
+void RankChangePanel::OnClose() {
   ItemParts::Remove(myEffect);
   myEffect = nullptr;
-  Prompts::CloseWindowOf(*this);
 }
 
 // ---- the rewards of ranks

@@ -40,6 +40,8 @@ class RankChangePanel : public Component {
   void Init(int32_t preRank, int32_t curRank, int32_t preScore, int32_t curScore);
   void HandleOnClose();
 
+  void OnClose();
+  MESSAGES(OnClose)
   void Created() override;
   void Enabled() override;
   COMPONENT(RankChangePanel, Component, RankEffectDelay, RankImgChangeDelay, RankDownImgChangeDelay,

@@ -87,7 +87,8 @@ void SpeedControl::Started() {
     Bind(*mySpeedText, hero->GetProp(PropType::Speed), myMinSpeed, myMaxSpeed, /*whole=*/true);
 }
 
-// The client needs the new speed as well, for its own prediction.
+// The speed is sent when the tester leaves the page, and not with each move of the slider. The client needs it as well,
+// for its own prediction.
 void SpeedControl::Disabled() {
   auto hero = MeManager::MainCharacterEntity();
   if (!myBound || !hero || !MeManager::MainCharacter()) return;

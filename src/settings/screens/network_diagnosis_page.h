@@ -15,6 +15,7 @@ struct RevezaRet;
 class RevezaRow : public Component {
  public:
   static Color Status2Color(int32_t status);
+  // `value` is what was measured, such as "35ms", and `desc` says the same in words. The service calls a value a jump.
   void Show(int32_t status, const Text& value, const Text& desc);
   COMPONENT(RevezaRow, Component, myStatusImage, myJumpText, myDescText)
 

@@ -90,7 +90,8 @@ REGISTER_COMPONENT(RewardCard)
 
 void RewardCard::Init(const ChestRewardData& reward) {
   auto& info = ItemParts::InfoOf(reward.Id);
-  Parts::Show(myImage, !myModel || !myModel->Init(info));
+  bool isShownAsModel = myModel && myModel->Init(info);
+  Parts::Show(myImage, !isShownAsModel);
   ItemParts::ShowIcon(myImage, CollectionItemUI::GetIcon(info, reward.Amount));
 }
 
@@ -136,7 +137,7 @@ REGISTER_COMPONENT(ChestRewardMoney)
 void ChestRewardMoney::Init(const ChestRewardData& data) {
   myDesText->text = LanguageManager::GetText(myDesStr, ItemParts::Name(data.ItemType));
   ItemParts::ShowIcon(myItemTypeImage, data.ItemType);
-  myAmountText->text = ToText(data.Agiotage);
+  myAmountText->text = ToText(data.Agiotage);  // how much the player got for the item
 }
 
 // The frame of a small card, which lies face down at first. Each of its lists of effects has one for each of myQuality.

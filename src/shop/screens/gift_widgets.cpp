@@ -208,8 +208,8 @@ void PromotionGiftClientManager::RefreshPromotionGiftBtns() {
   auto add = [this](std::string_view kind, const PromotionGiftInfoBase& gift, int64_t end) {
     return AddBtn(Format("{0}{1}_{2}", BTN_PREFIX, kind, gift.Id), gift.Banner, TimeManager::ToDateTime(end));
   };
-  auto newHero = [&](const NewHeroPromotionGiftInfo& gift, int64_t end, int32_t earliest, int32_t count) {
-    Node* button = gift.Id == earliest ? add("newHero", gift, end) : nullptr;
+  auto newHero = [&](const NewHeroPromotionGiftInfo& gift, int64_t end, int32_t firstToEndId, int32_t count) {
+    Node* button = gift.Id == firstToEndId ? add("newHero", gift, end) : nullptr;
     if (button) button->Get<PromotionGiftBtn>()->SetCount(count);
     return button;
   };

@@ -176,7 +176,7 @@ void KeyPoolItemProgressUI::UpdateProgress() {
   if (!MeManager::MainPlayer()) return;
   auto value = ClampTo<int32_t>(Me().KeyPool());
   ShowOnSliders(value, *mySlider, *mySlider2);
-  myText->text = Format("{0}/{1}", value, FirstMark());
+  myText->text = Format("{0}/{1}", value, FirstMark());  // "120/100" when the pool is filling slowly
 }
 
 void KeyPoolItemProgressUI::PlayAnim() {

@@ -21,11 +21,11 @@ static int32_t CostOf(int32_t chestId, PlayerItemType type) {
 }
 
 // How much the player had of it before the match from which he comes into the lobby. If he comes from no match, it is
-// what he has now.
+// what he has now. So it is for a new player without a name: the lobby asks for that first, and shows him no gains.
 static int32_t AmountBeforeMatch(PlayerItemType type) {
   auto& awards = *AwardManager::Instance();
-  bool comesFromMatch = !awards.AwardDictOnGameComplete.IsAbsent() && !Me().Name.empty();
-  return comesFromMatch ? awards.GetPreValue(type) : Me().GetPlayerItem(type);
+  bool showsGains = !awards.AwardDictOnGameComplete.IsAbsent() && !Me().Name.empty();
+  return showsGains ? awards.GetPreValue(type) : Me().GetPlayerItem(type);
 }
 
 static bool IsLobbyInSight() {

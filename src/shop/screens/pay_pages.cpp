@@ -274,6 +274,7 @@ void MonthlyProductUnit::UpdateState() {
   myRemainingTime->text = LanguageManager::GetText("cat_food_left_time", (end - now) / MillisecondPerDay);
 }
 
+// The days that are left get fewer by themselves, which no event tells.
 Routine MonthlyProductUnit::AutoUpdate() {
   for (;;) {
     co_await Seconds(5);
@@ -328,8 +329,9 @@ void SelectPayPanel::Order(PayType payType, DeviceManager::ResultCallback onResu
 }
 
 void SelectPayPanel::IAPClickHandler() {
-  Order(PayType::iosiap, [](const Text&, int32_t code, const Text& order) {
-    if (code == 0) iOSIAPManager::Instance()->Pay(order);  // 0: no error
+  // The device gives back an order for the phone's store. Only with that the purchase begins.
+  Order(PayType::iosiap, [](const Text&, int32_t code, const Text& storeOrder) {
+    if (code == 0) iOSIAPManager::Instance()->Pay(storeOrder);  // 0: no error
   });
 }
 

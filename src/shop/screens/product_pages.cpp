@@ -48,7 +48,7 @@ class BuyHeroPanel : public PlayerUIBase {
 REGISTER_COMPONENT(BuyHeroPanel)
 
 void BuyHeroPanel::Enabled() {
-  if (MeManager::MainPlayer()) HandlePlayerUpdate();
+  if (MeManager::MainPlayer()) Refresh();  // A hidden page isn't kept up to date.
 }
 
 void BuyHeroPanel::HandlePlayerUpdate() {

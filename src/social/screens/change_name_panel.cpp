@@ -38,13 +38,14 @@ int32_t ChangeNamePanel::CardId() const {
 void ChangeNamePanel::Created() { myBtn->OnClick.Add(this, &ChangeNamePanel::OnClick); }
 
 void ChangeNamePanel::OnOpen() {
-  MeManager::Instance()->OnPlayerUpdate.Add(this, &ChangeNamePanel::Follow);
+  MeManager::Instance()->OnPlayerUpdate.Add(this, &ChangeNamePanel::ListenToPlayer);
   myInput->SetText(IsForGuild() ? MeManager::MainGuild()->Name : Me().Name);
   CollectionItemManager::Instance()->ShowIn(*myCardIconParent, CardId());
-  Follow();
+  ListenToPlayer();
 }
 
-void ChangeNamePanel::Follow() {
+// The count of cards follows the player's record, which is another one after each player update.
+void ChangeNamePanel::ListenToPlayer() {
   Me().OnCollectionActive.Add(this, [this](auto&&...) { UpdateCount(); });
   UpdateCount();
 }

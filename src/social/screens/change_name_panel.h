@@ -21,7 +21,7 @@ class ChangeNamePanel : public Component {
  private:
   bool IsForGuild() const { return myChangeNameType == ChangeNameType::Guild; }
   int32_t CardId() const;
-  void Follow();
+  void ListenToPlayer();
   void UpdateCount();
   void OnClick();
   void RenamePlayer(const Text& name);

@@ -260,7 +260,7 @@ void PrivateChatContent::Send() {
   myRequest.Run([&] { ChatPrivateManager::Instance()->SendMsg(myPlayerInfo->Id, line, {this, sent}); });
 }
 
-// Whether fans may write. A mask takes the tap, so that the toggle shows only what the server has granted.
+// Whether fans are kept from writing. A mask takes the tap, so that the toggle shows only what the server has granted.
 class ChatPrivateSettingUI : public Component {
  public:
   void Enabled() override;

@@ -101,7 +101,8 @@ void FriendsUnit::Created() {
       Follow({myShown.CurrentOwner(), [this] {
                 Parts::Show(myFollowBtn, false);
                 SecondTapCover::Start();  // The row itself lies there now.
-                Parts::Show(myRelationObj, true);
+                // The mark is for those who follow each other: a member of the guild may not follow the player.
+                Parts::Show(myRelationObj, FriendsManager::Instance()->IsBothFollow(myPlayerInfo->Id));
               }});
     });
   }
@@ -112,7 +113,8 @@ void FriendsUnit::Fill(const Ref<PlayerBriefInfo>& info, bool isFans) {
   Show(info, isFans);
   if (myRedPoint) myRedPoint->Fill(info->Id);
   Parts::Show(myRelationObj, friends.IsBothFollow(info->Id));
-  Parts::Show(myFollowBtn, !friends.IsFollower(info->Id) && !IsMe());
+  bool isFollowed = friends.IsFollower(info->Id);  // by the player
+  Parts::Show(myFollowBtn, !isFollowed && !IsMe());
 }
 
 void FriendsUnit::MarkIfAmong(const List<int32_t>& blockedIds) {
@@ -145,7 +147,8 @@ class FriendsList : public Component {
 };
 
 void FriendsList::Enabled() {
-  // The player can block somebody in a window above the list. A message may be the refusal of this very question.
+  // The player can block somebody in a window above the list, so this asks again when one closes. But a message may say
+  // that LoadBlocked has failed. If it asked again after that, the next failure would bring the next message.
   WindowManager::Instance()->OnWindowClosed.Add(this, [this](Node& window) {
     if (IsActive() && !window.Get<MessageDialog>()) LoadBlocked();
   });
@@ -348,14 +351,14 @@ class PrivateChatPanel : public Component {
 };
 
 void PrivateChatPanel::Started() {
-  auto follow = [this] {
+  auto showPartner = [this] {
     auto& partner = myPageControl->SelectedPlayer();
     Parts::Show(myContent, bool(partner));
     Parts::Show(myEmptyObj, !partner);
     if (partner) myContent->Init(partner);
   };
-  myPageControl->OnSelectedUnitChanged.Add(this, follow);
-  follow();
+  myPageControl->OnSelectedUnitChanged.Add(this, showPartner);
+  showPartner();
 }
 
 // Finds any player, and opens his card.
@@ -374,7 +377,7 @@ void SearchFriendField::Enabled() {
     if (rep.BriefInfos.empty())
       Prompts::Tell("用户不存在");
     else
-      PlayerInfoPanel::Open(rep.BriefInfos[0]);
+      PlayerInfoPanel::Open(rep.BriefInfos[0]);  // A player whose whole name or id was typed comes first.
   };
   myInputField->OnEndEdit.Add(this, [=, this](const Text& key) {
     bool hasLeft = !IsActive();  // The player has closed the page while typing.

@@ -155,8 +155,9 @@ void MailUnit::Refresh() {
 }
 
 void MailUnit::HandleOnRead() {
-  if (auto info = Me().MailInfoDict.Get(myMail->Id); info && info->State == MailState::None)
-    Operate(*myMail, MailState::Read);
+  auto info = Me().MailInfoDict.Get(myMail->Id);
+  bool isUnread = info && info->State == MailState::None;
+  if (isUnread) Operate(*myMail, MailState::Read);
   WindowManager::Open<MailDetailPanel>()->Init(myMail);
 }
 

@@ -10,7 +10,6 @@
 #include "guilds/screens/challenges.h"
 #include "guilds/screens/guild_screens.h"
 #include "protocol/player_text.h"
-#include "social/friends_manager.h"
 #include "social/relation_requests.h"
 #include "social/screens/gifts.h"
 #include "social/screens/reports.h"
@@ -152,7 +151,6 @@ void PlayerInfoPanel::SetBlocked(bool blocked) {
   isShield = blocked;
   RefreshBtns();
   SecondTapCover::Start();  // The opposite button lies there now.
-  if (auto friends = FriendsManager::Instance()) friends->FireFriendUpdate(FriendState::Both);  // Their rows show it.
 }
 
 void PlayerInfoPanel::SetLiked(bool liked) {

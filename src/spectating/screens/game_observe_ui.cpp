@@ -267,7 +267,6 @@ void GameObserveUI::Show1AwardMsg(int32_t giverId) {
   awardDict.erase(giverId);
   Text target = Session().lvGameInfo->GetPlayerById(group.TargetPlayerId)->PlayerName;
   auto show = [=, this](const Ref<PlayerBriefInfo>& sender) {
-    if (!sender) return;
     myAwardScreen->FireMsg([&](int32_t line, IBullet& item) {
       dynamic_cast<AwardMsg&>(item).Init(sender->Icon, sender->Name, group.VoucherId, group.Count, target, line);
     });
@@ -316,7 +315,6 @@ void GameObserveUI::OnBulletMsg(int32_t playerId, const Text& msg) {
   // Comments are forbidden in this match, or the viewer has switched them off.
   if (!Session().ObserveBulletEnabled || !myBulletEnabledClient) return;
   auto show = [=, this](const Ref<PlayerBriefInfo>& sender) {
-    if (!sender) return;
     myBulletScreen->FireMsg([&](int32_t line, IBullet& item) {
       dynamic_cast<BulletMsg&>(item).Init(playerId, sender->Icon, sender->Name, msg, line);
     });

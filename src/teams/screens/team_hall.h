@@ -76,7 +76,7 @@ class TeamFilterPanel : public Component {
 class TeamListPanelItem : public Component {
  public:
   int32_t myTeamId = 0;
-  std::optional<DateTime> UpdateTime;
+  std::optional<DateTime> UpdateTime;  // when the row was last filled or emptied; the hall asks anew for old ones
   void Init(const Ref<TeamPublishInfoClient>& info);
   void InitNoData(int32_t teamId);
   void Created() override;

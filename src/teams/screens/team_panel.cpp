@@ -402,8 +402,9 @@ void TeamPanel::CreateItemForTeamRow(const TeamRow& row, Node& grid) {
   }
 }
 
-Node& TeamPanel::GetPrefab(int32_t index) const {
-  return *myTeamCharacterItemPrefabList[myTeamCharacterItemPrefabList.HasIndex(index) ? index : 0];
+// The template of a side's seats. A side without one of its own has that of the first side.
+Node& TeamPanel::GetPrefab(int32_t faction) const {
+  return *myTeamCharacterItemPrefabList[myTeamCharacterItemPrefabList.HasIndex(faction) ? faction : 0];
 }
 
 void TeamPanel::ShowLayout() {

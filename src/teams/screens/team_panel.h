@@ -177,7 +177,7 @@ class TeamPanel : public Component {
   void ShowGrids();
   void PlaceRows();
   void CreateItemForTeamRow(const TeamRow& row, Node& grid);
-  Node& GetPrefab(int32_t index) const;
+  Node& GetPrefab(int32_t faction) const;
   void ShowLayout();
   void UpdateItemList();
   void UpdateStartBtn();

@@ -28,7 +28,7 @@ class DelayDialog : public Component {
   Weak<Slider> mySlider;
   float myMakeTime = 3;  // seconds until the bar is full
   float myElapsed = 0;   // seconds since it began
-  bool myWaits = false;  // the bar is filling; it goes on while another window covers this one
+  bool myWaits = false;  // the bar is filling; it stands still while a page hides this window
   Weak<Button> myCancelBtn;
   List<Weak<Picture>> myColorObjs;
   Callback<void()> myCallback, myCancelCallback;

@@ -97,6 +97,7 @@ void SetTweenerDelay::Enabled() {
 
 void SetTweenerDelay::Disabled() {
   if (!myTweener) return;
+  // The tween waits for its whole delay again when the node is shown again. What has passed of it is taken off here.
   double shown = myTweener->Now() - myEnableTime;
   myTweener->delay = std::max(0.f, myTweener->delay - static_cast<float>(shown));
 }

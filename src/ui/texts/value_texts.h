@@ -104,6 +104,7 @@ class RewardNameText : public Component {
  private:
   Weak<Label> myText;
 };
+// Tells about a hero, and not about an item as RewardNameText does.
 class RewardDetailText : public Component {
  public:
   void Init(int32_t characterId);

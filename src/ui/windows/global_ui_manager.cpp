@@ -52,7 +52,7 @@ void GlobalUIManager::FocusUI(Node& target) {
 void GlobalUIManager::UnfocusUI(Node& target) {
   SetUIFocus(target, /*focus=*/false);
   auto canvas = target.Parent() ? target.Parent()->GetAbove<Canvas>() : nullptr;
-  if (auto own = target.Get<Canvas>(); own && canvas) own->order = canvas->order;
+  if (auto own = target.Get<Canvas>(); own && canvas) own->order = canvas->order;  // no longer above its surroundings
   if (myFocusMask) myFocusMask->SetActive(false);
   myBlink.Stop();
 }

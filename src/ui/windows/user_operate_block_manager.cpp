@@ -34,7 +34,7 @@ void UserOperateBlockManager::AddBlock() {
   if (myBlockCount == 1) OnBlockerStart();
 }
 void UserOperateBlockManager::RemoveBlock() {
-  if (myBlockCount == 0) return;
+  if (myBlockCount == 0) return;  // The reason is older than this manager, or ResetBlock has dropped it.
   --myBlockCount;
   if (myBlockCount == 0) OnBlockerEnd();
 }

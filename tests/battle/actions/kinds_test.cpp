@@ -2,6 +2,7 @@
 
 #include "battle/actions/action_test.h"
 #include "battle/actions/ride_manager.h"
+#include "battle/objects/character_agents.h"
 #include "battle/objects/regions.h"
 #include "battle/skills/skill_scenario.h"
 #include "game_server/ids.h"
@@ -258,12 +259,36 @@ TEST_F(ActionKinds, AWeaponHidesWithItsHolderAndFromTheFirstHidingToTheLast) {
   EXPECT_TRUE(enemy->myActionAgent->IsCurrentIdle() && !enemy->myEquipAgent->myWeapon && !weapon.myOwner);
 }
 
+TEST_F(ActionKinds, AWeaponStaysInSightWhenItsHolderShowsAnotherBody) {
+  auto& weapon = Arm(kHero, kWeapon, 1);
+  auto shape = ReadTemplate(Json::Parse(R"({"use": "Bundles/Models/Character/101", "name": "Cart", "active": false,
+                                            "MyBody": {}, "AnimationControllerDorov": {}})"),
+                            "test");
+  auto cart = shape->Copy(hero->node)->Get<MyBody>();
+  cart->FindMissingParts();
+  auto& bodies = *hero->myBodyAgent;
+  bodies.myBodys.push_back(cart);
+  bodies.Init();
+  auto* hand = weapon.node->Parent();
+  ASSERT_NE(hand, hero->node);
+
+  bodies.SwitchBody("Cart", /*resetWeapon=*/false);
+  EXPECT_FALSE(hand->IsActive());
+  EXPECT_TRUE(weapon.node->IsActive());
+  bodies.SwitchBody("Body", /*resetWeapon=*/false);
+  EXPECT_EQ(weapon.node->Parent(), hand);
+}
+
 TEST_F(ActionKinds, AWeaponOutlivesItsHolderAndComesBackFromAnAimAtItsSize) {
   Weak weapon = &Arm(kEnemy, kWeapon, 10, kLongGun);
   Vector3 size = weapon->node->Scale();
   StartAction<AimActionEntity>(kEnemy, 1, [](auto& aim) { aim.WeaponId = kWeapon; });
   StartAction<WeaponAimActionEntity>(kWeapon, 2, [](auto& aim) { aim.CharacterId = kEnemy; });
   EXPECT_FALSE(weapon->node->Parent());
+  for (bool isSeen : {false, true}) {  // He goes into the grass, and is seen again when he fires.
+    enemy->SetVisible(isSeen, VisibleFlag::FADE);
+    EXPECT_EQ(weapon->Visible(), isSeen);
+  }
   weapon->node->SetLocalScale(0);
   EndAction(kEnemy, 1);
   EXPECT_FALSE(Runs(kWeapon, 2));
