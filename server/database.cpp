@@ -248,7 +248,7 @@ static void Flush(const fs::path& path) {
   if (!isFlushed) throw DatabaseError(std::strerror(errno));
 }
 
-void Database::MakeCopy() {
+bool Database::MakeCopy() {
   auto unfinished = fs::path(myCopy) += ".new";
   std::error_code error;
   fs::remove(unfinished, error);
@@ -269,10 +269,12 @@ void Database::MakeCopy() {
     copy = nullptr;  // so that a failure further down doesn't close it once more
     Flush(unfinished);
     fs::rename(unfinished, myCopy);
+    return true;
   } catch (const std::exception& failure) {
     sqlite3_close(copy);
     fs::remove(unfinished, error);
     LogUtils::Error("{} can't be copied: {}", myFile.string(), failure.what());
+    return false;
   }
 }
 

@@ -49,8 +49,8 @@ class Database {
 
   // ---- What has to wait for the disk. On a thread of its own it holds up nobody who reads, and writers hardly ever.
 
-  // Renews the copy, unless the file turns out to be damaged.
-  void MakeCopy();
+  // Renews the copy, unless the file turns out to be damaged. Returns whether it has; the log tells why not.
+  bool MakeCopy();
   // Each write makes the journal longer. It begins anew once its changes have been taken over into the file.
   bool HasLongJournal() const { return myJournalPages >= 1000; }
   void EmptyJournal();

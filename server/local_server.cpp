@@ -102,9 +102,8 @@ void LocalServer::StartOnce() {
   if (!myDatabase) return;
 
   myCopyTime = Now();
-  if (!Save()) return;  // Then the earlier files are still needed.
-  myDatabase->MakeCopy();
-  EarlierFiles(myDatabase->Folder()).Remove();  // What they held stands in the database now, and in its copy.
+  // Once the database and its copy hold what stood in the earlier files, these are no longer needed.
+  if (Save() && myDatabase->MakeCopy()) EarlierFiles(myDatabase->Folder()).Remove();
 }
 
 const LocalServer::PlayerMap& LocalServer::Players() {

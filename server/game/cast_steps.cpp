@@ -559,7 +559,7 @@ Cast::RunningStep Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blo
     }
 
     // The cure costs bullets, as a shot would.
-    int32_t fired = myWeapon->BulletsFiredIn(time - arrivalTime);
+    int32_t fired = myWeapon->BulletsFiredIn(time - arrivalTime, self.Speed);
     if (fired > spentBullets) myWeapon->SpendBullets(fired - spentBullets);
     spentBullets = fired;
 

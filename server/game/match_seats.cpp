@@ -512,7 +512,8 @@ bool Match::CanPlay(const Seat& seat, const CollectionInfo& item) const {
   auto& player = service.server->GetPlayer(seat.Id());
   if (!player.ExistCollection(item.Id)) return false;
   if (!IsHeroCard(item)) return player.ExistCollection(item.CharacterId, CollectionType::Character);
-  if (!game->LendsHeroes()) return false;
+  // Cards lend a single hero only. The client doesn't offer them for a line-up of several ones either.
+  if (!game->LendsHeroes() || seat.lineUp.size() > 1) return false;
   if (item.CollectionType != CollectionType::CarnivalHeroCard) return true;
   auto now = DateTime::Now();
   auto carnival = CelebrationManager::FindActiveCelebration(now, CelebrationType::Carnival);

@@ -28,9 +28,8 @@ class InTurn : public Mode {
   }
 
  private:
-  // false: nobody comes after him, and his side needn't wait. A relay always waits, also after the last one of its
-  // queue.
-  virtual bool HasNext(const Seat&) const { return true; }
+  // false: nobody comes after him, and his side needn't wait.
+  virtual bool HasNext(const Seat& fallen) const = 0;
   virtual Fighter* Replace(Seat& fallen) = 0;  // Brings on the next hero. Null when there is none left.
   Map<int32_t, int32_t> myReplacementsDue;     // how many fallen ones still lie there, by faction
 };
@@ -60,6 +59,7 @@ class GuildInTurn : public ModeOf<GameGuildInTurn, GameInfoGuildInTurn, InTurn> 
   }
 
  private:
+  bool HasNext(const Seat& fallen) const override { return NextOf(fallen.Faction()) != nullptr; }
   Fighter* Replace(Seat& fallen) override {
     auto* next = EnterNext(fallen.Faction());
     if (next) match.ShowTitle(*next->seat);  // Those who fight first have shown theirs at the start.
@@ -68,12 +68,16 @@ class GuildInTurn : public ModeOf<GameGuildInTurn, GameInfoGuildInTurn, InTurn> 
 
   // The players of a side come in the order of their seats, as the clients show the queue.
   // Null when all of them have had their turn.
-  Fighter* EnterNext(int32_t faction) {
+  Seat* NextOf(int32_t faction) const {
     Seat* next = nullptr;
     for (auto& seat : match.seats) {
       if (seat.Faction() != faction || seat.fighter) continue;  // Who has a fighter has had his turn.
       if (!next || seat.indexInFaction < next->indexInFaction) next = &seat;
     }
+    return next;
+  }
+  Fighter* EnterNext(int32_t faction) {
+    auto* next = NextOf(faction);
     return next ? &match.SpawnHero(*next) : nullptr;
   }
 };

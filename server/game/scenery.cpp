@@ -228,6 +228,10 @@ static void SpawnMore(Match& match, const EntitySpawnInfo& spawn, std::vector<Bo
 
 void StartSpawning(Match& match) {
   for (auto& spawn : match.info.SpawnList) {
+    if (spawn.PosList.empty()) {
+      LogUtils::Error("game {}: an entry of SpawnList has no PosList", match.info.ClassId);
+      continue;
+    }
     match.After(spawn.InitialDelay, [&match, &spawn] {
       std::vector<Body*> placed(spawn.PosList.size());  // nothing yet
       SpawnMore(match, spawn, placed, spawn.InitialAmount);

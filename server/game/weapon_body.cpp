@@ -566,11 +566,11 @@ bool WeaponBody::IsEmpty() const {
 
 // For weapons that fire as long as their skill goes on; 0 for the others. Clients reckon the same, so that their bar of
 // bullets moves smoothly.
-int32_t WeaponBody::BulletsFiredIn(float seconds) const {
+int32_t WeaponBody::BulletsFiredIn(float seconds, float skillSpeed) const {
   auto gun = entity.As<WeaponWithBulletEntity>();
   if (!gun || gun->BulletType() != BulletCostType::Multi) return 0;
   auto settings = gun->BulletInfo();
-  float firingTime = seconds - settings->BulletCostDelay;
+  float firingTime = seconds - settings->BulletCostDelay / skillSpeed;
   if (firingTime < 0) return 0;
   return 1 + static_cast<int32_t>(static_cast<float>(settings->BulletCostSpeed) * firingTime);  // the first one at once
 }

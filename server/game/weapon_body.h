@@ -53,8 +53,9 @@ class WeaponBody : public BodyOf<WeaponEntity, WeaponInfo> {
   void AdvanceCombo();
   void StartCoolDown(float seconds);  // The properties of owner and weapon may shorten it.
   bool IsEmpty() const;               // It is a gun, and its magazine is used up.
-  // How many bullets a gun costs that fires for so many seconds without a break; 0 for one that pays by the shot.
-  int32_t BulletsFiredIn(float seconds) const;
+  // How many bullets a gun costs that fires for so many seconds without a break; 0 for one that pays by the shot. The
+  // seconds are those of the skill, which pass `skillSpeed` times as fast as the match's.
+  int32_t BulletsFiredIn(float seconds, float skillSpeed) const;
   void SpendBullets(int32_t bullets);
   // Call it when a shot is over: it acts after the last one of a magazine.
   void ReloadIfEmpty();

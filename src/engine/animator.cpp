@@ -52,6 +52,8 @@ AnimatorTable::Track ReadTrack(const std::string& path, const Json& json) {
   if (size_t point = track.member.find('.'); point != path.npos && isUpperCase) {
     track.component = track.member.substr(0, point);
     track.member = track.member.substr(point + 1);
+    auto* info = ClassInfo::Find(track.component, ClassOf<Component>());
+    if (!info || !info->FindMember(track.member)) throw JsonError("there is no member to change for the track " + path);
   }
   for (auto& entry : json.AsArray()) {
     auto key = ReadKey(entry);
@@ -331,9 +333,24 @@ void Animator::Disabled() {
   bool isOnlyAnimatorOff = node->IsActive();
   if (isOnlyAnimatorOff) return;  // It will go on where it stands.
   // A hidden node begins anew. The behaviours of its states don't hear that these end.
+  auto hidden = myLayers;
   for (auto& layer : myLayers) {
     layer.now = {};
     layer.next = {};
+  }
+
+  // Its first state may not move what the present one does, and that would stay half way: a row that was fading in
+  // would stay half transparent. So what was still under way goes to its end. The bones of a relative table return to
+  // their rest pose by themselves.
+  if (!myTable || myTable->relative || node->IsDoomed()) return;
+  for (auto& layer : hidden) {
+    for (auto& playing : {layer.now, layer.next}) {
+      bool isUnderWay = playing.state && !playing.state->loop && playing.time < playing.state->length;
+      if (!isUnderWay || playing.state->speed <= 0) continue;
+      Playing ended = playing;
+      ended.time = playing.state->length;
+      Apply(ended, /*weight=*/1, &Target::from);
+    }
   }
 }
 void Animator::EachFrame() {

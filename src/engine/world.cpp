@@ -131,10 +131,11 @@ bool WorldAccess::Survives(const Node& node) { return node.mySurvives; }
 // Replaces the scene by the one that LoadScene was called for.
 static void ChangeScene() {
   auto build = std::exchange(sNextBuild, {});
+  std::string name = sNextScene;  // What is destroyed below may ask for yet another scene, which is then the next one.
   for (auto* root : std::vector(WorldLists::roots))
     if (!WorldAccess::Survives(*root)) root->Destroy();
   DestroyDoomed();
-  std::string old = std::exchange(sScene, sNextScene);
+  std::string old = std::exchange(sScene, name);
   if (!old.empty()) World::OnSceneUnloaded(old);
   Guard(build);
   World::OnSceneLoaded(sScene);

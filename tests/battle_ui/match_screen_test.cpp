@@ -129,7 +129,14 @@ TEST_F(MatchScreen, IsPlayedFromTheChoiceOfHeroToTheLobby) {
   SavePicture("result_data");
   Click("GameCompleteDataPanel/CloseButton");
   Click("Stage/CloseBtn");
-  Wait(3.5);
+  Wait(1.3);
+  EXPECT_FALSE(FindVisible("MoneyTotalObj"));
+  Click("AwardPanel/DataBtn");  // before all is shown
+  Wait(0.5);
+  Click("GameCompleteDataPanel/CloseButton");
+  Wait(0.5);
+  EXPECT_TRUE(FindVisible("MoneyTotalObj"));
+  Wait(2);
   SavePicture("result_awards");
   Click("AwardPanel/CloseBtn");
   EXPECT_TRUE(WaitForScene("NewLobby"));

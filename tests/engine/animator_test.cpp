@@ -123,6 +123,22 @@ TEST_F(Animators, StandsStillWhenSwitchedOffAndBeginsAnewWhenHidden) {
   EXPECT_EQ(Heard(), "+0idle ");
 }
 
+// A row that is covered while it fades in would otherwise stay half transparent.
+TEST_F(Animators, WhatIsHiddenOnTheWayIsShownAtTheEndOfIt) {
+  Use(R"({"states": {"rest": {}, "come": {"tracks": {"Panel:scale": [[0, 0], [0.2, 1]]}},
+    "turn": {"loop": true, "tracks": {"Panel:scale": [[0, 1], [0.2, 2]]}}}})");
+  auto scaleAfterHiding = [&](const char* state) {
+    animator->Play(state);
+    World::RunFrame(0.1);
+    node->SetActive(false);
+    node->SetActive(true);
+    World::RunFrame(0.1);
+    return child->LocalScale().x;
+  };
+  EXPECT_FLOAT_EQ(scaleAfterHiding("come"), 1);
+  EXPECT_FLOAT_EQ(scaleAfterHiding("turn"), 1.5f) << "a loop has no end";
+}
+
 TEST_F(Animators, WhoHearsOfAChangeMayChangeTheTable) {
   Use(R"({"states": {"idle": {}, "show": {}, "hide": {}}})");
   animator->Play("idle");

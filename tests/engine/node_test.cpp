@@ -270,6 +270,19 @@ TEST_F(Scene, ASceneLoadDestroysTheOldSceneFirst) {
   EXPECT_EQ(World::SceneName(), "next");
 }
 
+TEST_F(Scene, EachSceneIsBuiltUnderItsOwnName) {
+  (new Node("old"))->Add<Doer>();
+  // It asks for yet another scene when it goes.
+  Doer::onDisabled = [](Doer&) { World::LoadScene("second", [] { new Node("b"); }); };
+  World::LoadScene("first", [] { new Node("a"); });
+  World::RunFrame(0.1);
+  EXPECT_EQ(World::SceneName(), "first");
+  EXPECT_TRUE(World::Find("a"));
+  World::RunFrame(0.1);
+  EXPECT_EQ(World::SceneName(), "second");
+  EXPECT_TRUE(World::Find("b"));
+}
+
 TEST_F(Scene, TemplatesAreReadFromText) {
   auto shape = ReadTemplate(Json::Parse(R"({
     "name": "panel", "active": false,

@@ -202,6 +202,19 @@ TEST_F(UI, ATapReachesWhatItPressedUnlessThatIsGone) {
   EXPECT_FALSE(isClicked([&] { button->SetActive(false); }));
 }
 
+TEST_F(UI, WhatAFingerLeavesHearsOfItWhenTheNodeUnderTheFingerIsGone) {
+  auto* list = Box("list", canvas, {0, 0}, {200, 200});
+  list->Add<Presses>();
+  auto* row = Box("row", list, {0, 0}, {100, 50});
+  Vector2 middle = Middle(*row);
+  Input::Press(middle);
+  row->Destroy();
+  World::RunFrame(0.1);
+  EXPECT_EQ(Heard(), "list:enter list:down ");
+  Input::Move(middle + Vector2{300, 0});
+  EXPECT_EQ(Heard(), "list:exit ");
+}
+
 TEST_F(UI, TouchesFindTheTopmostThatCatchesThem) {
   auto* low = Box("low", canvas, {0, 0}, {200, 200});
   auto* high = Box("high", canvas, {0, 0}, {100, 100});

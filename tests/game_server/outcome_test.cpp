@@ -252,6 +252,24 @@ TEST_F(Outcome, ForRankNobodyPlaysOnTrial) {
   EXPECT_EQ(Mine().ChooseHero(*Mine().SeatOf(Me().Id), kCard, 0), ErrCode::GAME_CHARACTER_NOT_ACTIVED);
 }
 
+TEST_F(Outcome, ADuelAndARelayEndWithTheLastFall) {
+  ASSERT_TRUE(EnterLobby());
+  for (int32_t mode : {13, 14}) {
+    auto& match = games.CreateMatch(OrderOf(mode));
+    int32_t lastFall = 0;
+    while (match.phase != sim::Match::Phase::Over) {
+      match.Step();
+      if (match.phase != sim::Match::Phase::Playing) continue;
+      for (auto* fighter : std::vector(match.fighters)) {
+        if (fighter->Faction() != 1 || !fighter->Alive()) continue;
+        fighter->Hurt(fighter->self.Hp());
+        lastFall = match.Now();
+      }
+    }
+    EXPECT_LT(match.Now() - lastFall, 500) << mode;
+  }
+}
+
 TEST_F(Outcome, OneChoosesWhatOneCanPlayAndNobodyTwice) {
   ASSERT_TRUE(EnterLobby());
   ASSERT_TRUE(EnterMatchScene({.gameClassId = 13, .seats = {{Me().Id, 0}}, .listType = GameListType::Ranking}));

@@ -163,6 +163,19 @@ TEST_F(Pressed, PanelsGlideToTheEndOfTheirTravel) {
   Frames(200);
   EXPECT_NEAR(panel->Content()->LocalPosition().y, -200, 1);
   EXPECT_EQ(Heard(), "end ");
+
+  // A finger that grabs it on its way holds it. After so short a drag it glides on.
+  panel->MovePanel({0, 1});
+  Frames(3);
+  Drag(*node, {0, 20}, 2);
+  float held = panel->Content()->LocalPosition().y;
+  Frames(20);
+  EXPECT_EQ(panel->Content()->LocalPosition().y, held);
+  EXPECT_EQ(Heard(), "");
+  Input::Release();
+  Frames(200);
+  EXPECT_NEAR(panel->Content()->LocalPosition().y, 200, 1);
+  EXPECT_EQ(Heard(), "end ");
 }
 
 TEST_F(Pressed, DragsAreReportedFromThePressOn) {

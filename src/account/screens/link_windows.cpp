@@ -134,12 +134,12 @@ void ReconnectPanelHandler::WatchSilence() {
       game && !game->End && MyTavNetwork::Instance()->GameNetwork->SecondsSinceLastMessage() > allowedSeconds;
   myQuietFrames = isQuiet ? myQuietFrames + 1 : 0;
   bool isSilent = myQuietFrames > 2;  // After a single long frame there may be much to read yet.
-  if (isSilent == myIsSilent) return;
+  bool isHeardAgain = myIsSilent && !isSilent;
   myIsSilent = isSilent;
-  if (isSilent)
-    TryPopupReconnectPanel();
-  else
-    WindowManager::Instance()->Close(WindowName::RECONNECT_PANEL);
+  auto& windows = *WindowManager::Instance();
+  if (isHeardAgain) windows.Close(WindowName::RECONNECT_PANEL);
+  // The window may have closed during the silence: it does so when the link to the player server is back.
+  if (isSilent && !windows.FindOpen(WindowName::RECONNECT_PANEL)) TryPopupReconnectPanel();
 }
 
 void ReconnectPanelHandler::TryPopupReconnectPanel() {

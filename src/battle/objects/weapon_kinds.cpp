@@ -478,7 +478,8 @@ Routine WeaponBall::DelayPullCamera() {
   auto skill = myOwner ? myOwner->myActionAgent->GetAction<SkillAction>() : nullptr;
   auto camera = FollowCameraController::Instance();
   if (!skill || !IsKick(*skill) || !camera) co_return;
-  camera->myTempSetting = camera->GetCurrentSetting();
+  // From the usual distance: an earlier kick may have moved the camera away already.
+  camera->myTempSetting = camera->CurrentSetting();
   camera->myTempSetting->dist *= 1.5f;
 }
 

@@ -254,7 +254,9 @@ void BroadcastIndicateManager::ShowIndicate(MyCharacter& character, int32_t skil
   auto unit = myIndicateDict[id] = New<IndicateUnit>(character, *skill, *indicate, /*region=*/nullptr);
   bool isFriend = character.GetFaction() == MeManager::Faction();
   unit->UpdateIndicateState(isFriend ? SkillIndicateState::Normal : SkillIndicateState::Enemy);
-  unit->UpdateIndicatePos(pos, rot, /*smooth=*/false);
+  // The mark glides from the character to his aim, from its first frame on.
+  unit->UpdateIndicatePos(pos, rot, /*smooth=*/true);
+  unit->UpdateIndicatePos(/*smooth=*/true);
   unit->UpdateIndicateScale();
 }
 

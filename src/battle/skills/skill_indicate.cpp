@@ -349,6 +349,7 @@ void IndicateUnit::UpdateIndicateScale() {
 void IndicateUnit::UpdateIndicateScale(float scale) {
   if (myMain) myMain->SetGlobalScale(scale);
   if (myTrack && myInfo.TrackScale) myTrack->node->SetLocalScale(scale);
+  if (myMinRange) myMinRange->node->SetLocalScale(scale);  // The nearest aim lies as much farther away.
   if (!myRange) return;
   myRange->node->SetLocalScale(scale);
   if (!mySkill.UpdateMaxAimDist) return;  // The reach of most skills doesn't change while they are aimed.

@@ -379,8 +379,8 @@ void CharacterDoExtraAnimationEndTrigger::OnTriggerStart() {
 
 // ---- "behaviours" of a state
 
-// An effect that begins with the state. It ends when the animator leaves the state. Only if the state has been played
-// exactly to its end, the effect goes on, and ends by itself.
+// An effect that begins with the state. It ends when the animator leaves the state before that has been played to its
+// end.
 struct TriggerStateMachineBehaviour : StateBehaviour {
   Weak<Node> myTriggerPrefab;
   TriggerRun myTrigger;
@@ -399,8 +399,7 @@ void TriggerStateMachineBehaviour::OnStateEnter(Animator& animator, const Animat
 }
 
 void TriggerStateMachineBehaviour::OnStateExit(Animator&, const Animator::StateInfo& state, int) {
-  bool isExactlyAtEnd = state.normalizedTime == 1;
-  if (!isExactlyAtEnd) myTrigger.End();
+  if (!state.IsOver()) myTrigger.End();
 }
 
 // Switches the animator off as soon as it comes to this state.

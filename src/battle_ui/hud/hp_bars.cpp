@@ -209,7 +209,7 @@ void EntityHpBar::UpdateSlider() {
   auto& obj = dynamic_cast<IBattleObject&>(*myObj);
   myAttachUI->UpdatePosition();
   SetValue(Fraction(obj.GetHp(), obj.GetBattleProp(PropType::MaxHp)));
-  ShowAWhile(*myAttachUI->node);
+  if (myObj->Visible()) ShowAWhile(*myAttachUI->node);
 }
 
 void AttachEntityHpSpriteUI::SetValue(float fill) { mySlider->SetValue(fill); }

@@ -154,7 +154,7 @@ void AwardPanel::Play() {
     Parts::Show(myCloseBtn, true);
     Parts::Show(myDataBtn, true);
   });
-  if (myPlayed) return;
+  if (myPlayed) return ShowRest();
   myPlayed = true;
 
   if (!myExpSlider) return;  // Without a bar for the experience, the panel plays nothing of the following.
@@ -162,12 +162,32 @@ void AwardPanel::Play() {
   After(myExpEffectDelay, [this] { Parts::Show(myExpEffect, true); });
   Run(FillExp());
 
+  ListRewards();
+  PlayMedals();
+}
+
+void AwardPanel::ListRewards() {
   // After so many matches a day there are no more keys.
   if (myNoRewardObj && Me().DailyDataEndCount > Const::NO_KEY_MAX_DAILY_GAME_COUNT)
     After(myMoneyStartTime, [this] { myNoRewardObj->SetActive(true); });
   else
     Run(myKeyReason.empty() ? ShowRewards() : ShowKeys());  // A match that gives keys tells what each part is for.
-  PlayMedals();
+}
+
+// The window that has covered the panel has also ended what was playing there. Now the player sees all of it without
+// waiting.
+void AwardPanel::ShowRest() {
+  if (!myExpSlider) return;
+  Parts::Show(myExpObj, true);
+  Parts::Show(myExpEffect, true);
+  ShowExp(PostExp);
+  int32_t medals = std::min(AmountOf(PlayerItemType::Medal), myMedals.Count());
+  for (int32_t i = 0; i < medals; ++i) myMedals[i]->SetActive(true);
+
+  if (myHasListedAll) return;
+  myMoneySlot->DestroyChildren();  // the lines that were there already
+  myMoneyStartTime = myMoneyInterval = myMoneyTotalInterval = 0;
+  ListRewards();
 }
 
 void AwardPanel::PlayMedals() {
@@ -205,6 +225,7 @@ Routine AwardPanel::ShowKeys() {
   myMoneyTotalObj->SetActive(true);
   myMoneyTotalObj->Get<AwardTotalMoney>()->Init(static_cast<int32_t>(normal), myKeyReason.Get(KeyReason::Pool),
                                                 myKeyReason.Get(KeyReason::Carnival));
+  myHasListedAll = true;
 }
 
 // Whether a reward gets a line. Of the player's counters only coins, gems and essences do.
@@ -225,6 +246,7 @@ Routine AwardPanel::ShowRewards() {
         ->Init(LanguageManager::GetText(row->Name), amount, row->Icon);
     co_await Seconds(myMoneyInterval);
   }
+  myHasListedAll = true;
 }
 
 void AwardPanel::HandleOnCloseClick() {

@@ -99,7 +99,9 @@ class AwardPanel : public Component {
   int32_t AmountOf(PlayerItemType type) const;  // in this reward; 0 for none
   void ShowExp(int32_t exp);
   void ShowGameScore();
+  void ListRewards();
   void PlayMedals();
+  void ShowRest();
   Routine FillExp();
   Routine ShowKeys();
   Routine ShowRewards();
@@ -124,6 +126,7 @@ class AwardPanel : public Component {
   KeyReasons myKeyReason;           // for what the player has got how many keys
   int32_t PreExp = 0, PostExp = 0;  // the player's experience before and after the match
   bool myInited = false, myPlayed = false;
+  bool myHasListedAll = false;  // The last line of the reward stands there.
 };
 
 // The player has lost stars for poor conduct: his rank and stars before that, and after it. Only scripts open this

@@ -60,6 +60,7 @@ void NodeRect::Set(const Data& data) {
 // Reads the members of Data. "fill" (margins) and "anchor" (a name) are short for several of them, and come first.
 void NodeRect::Read(const Json& json) {
   Data data = myData;
+  if (auto* pivot = json.Find("pivot")) Codec<Vector2>::FromJson(*pivot, data.pivot);  // "fill" reckons with it.
   if (auto* fill = json.Find("fill")) {
     std::array<float, 4> margins{};
     if (fill->IsNumber()) {

@@ -12,8 +12,11 @@
 
 namespace {
 
+struct HeldPointer : PointerEvent {
+  std::vector<Weak<Node>> entered;  // `over` and all nodes above it, which hear when the pointer leaves them
+};
 using PointerKey = std::pair<int, PointerEvent::Button>;  // finger and button
-std::map<PointerKey, PointerEvent> sPressed;              // as of their last event
+std::map<PointerKey, HeldPointer> sPressed;               // as of their last event
 std::vector<Weak<Node>> sKeptRows;                        // see Clicks::KeepIfPressed
 Weak<Node> sSelected;
 
@@ -47,18 +50,25 @@ bool IsDragged(const Weak<Node>& node) {
                              [&](auto& pointer) { return pointer.second.dragging && pointer.second.dragged == node; });
 }
 
+void SetOver(HeldPointer& pointer, Node* node) {
+  pointer.over = node;
+  pointer.entered.clear();
+  for (; node; node = node->Parent()) pointer.entered.emplace_back(node);
+}
+
 // The pointer is now over this node, or over none. Nodes that it has left hear of it, and those that it has entered,
-// each with all nodes above them. A node counts as below itself.
-void MoveOver(PointerEvent& event, Node* node) {
-  Weak<Node> before = event.over, now = node;
-  event.over = now;
-  if (before == now) return;
-  for (Weak<Node> left = before; left; left = left->Parent())
-    if (!now || !now->IsBelow(*left)) CallHandlers(left, &IHoverHandler::OnPointerExit, event);
-  std::vector<Weak<Node>> entered;
-  for (auto* above = now.get(); above && !(before && before->IsBelow(*above)); above = above->Parent())
-    entered.emplace_back(above);
-  for (auto& above : entered) CallHandlers(above, &IHoverHandler::OnPointerEnter, event);
+// each with all nodes above them. These also hear of it when the node that the pointer was over has been destroyed.
+void MoveOver(HeldPointer& event, Node* node) {
+  auto before = event.entered;
+  SetOver(event, node);
+  auto now = event.entered;
+  auto isAmong = [](const std::vector<Weak<Node>>& nodes, const Weak<Node>& wanted) {
+    return std::ranges::any_of(nodes, [&](auto& one) { return one == wanted; });
+  };
+  for (auto& left : before)
+    if (left && !isAmong(now, left)) CallHandlers(left, &IHoverHandler::OnPointerExit, event);
+  for (auto& entered : now)
+    if (!isAmong(before, entered)) CallHandlers(entered, &IHoverHandler::OnPointerEnter, event);
 }
 
 // Destroys the kept rows on which no finger is any more.
@@ -122,7 +132,7 @@ Node* Pointers::NodeUnder(Vector2 pixel) { return Canvas::NodeUnder(pixel); }
 
 void Pointers::Press(int finger, PointerEvent::Button button, Vector2 place) {
   Layout::RebuildPending();  // so that all nodes are where they will be seen
-  PointerEvent event;
+  HeldPointer event;
   event.finger = finger;
   event.button = button;
   event.position = event.pressPosition = place;
@@ -151,7 +161,7 @@ void Pointers::Move(int finger, Vector2 place) {
   for (auto button : {PointerEvent::Left, PointerEvent::Right, PointerEvent::Middle}) {
     auto found = sPressed.find({finger, button});
     if (found == sPressed.end() || found->second.position == place) continue;
-    PointerEvent event = found->second;
+    HeldPointer event = found->second;
     event.delta = place - event.position;
     event.position = place;
     // A finger that has moved far enough wants to drag what it pressed. While another finger drags that, it has to
@@ -165,10 +175,10 @@ void Pointers::Move(int finger, Vector2 place) {
     Weak<Node> pressed = event.pressed;
     if (endsPress) event.pressed = nullptr;
     Node* under = NodeUnder(place);
-    // All is noted before anybody is called, who may press or release this finger. `event` itself still names the node
-    // that the finger was over, as MoveOver needs it.
+    // All is noted before anybody is called, who may press or release this finger. `event` itself still names the nodes
+    // that the finger was over, as MoveOver needs them.
     found->second = event;
-    found->second.over = under;
+    SetOver(found->second, under);
     MoveOver(event, under);
     if (beginsDrag) CallHandlers(event.dragged, &IDragHandler::OnBeginDrag, event);
     if (endsPress) CallHandlers(pressed, &IPressHandler::OnPointerUp, event);
@@ -180,7 +190,7 @@ void Pointers::Move(int finger, Vector2 place) {
 void Pointers::Release(int finger, PointerEvent::Button button, bool isCancelled) {
   auto found = sPressed.find({finger, button});
   if (found == sPressed.end()) return;
-  PointerEvent event = found->second;
+  HeldPointer event = found->second;
   sPressed.erase(found);
   event.delta = {};
   MoveOver(event, isCancelled ? nullptr : NodeUnder(event.position));

@@ -360,7 +360,9 @@ void GameObserveUI_Video::Init(GameObserveUI& common) {
     LobbyManager::ExitObserveGame();
   };
   common.OnSend = [=](const Text& text, Callback<void()> done) {
-    auto time = static_cast<int32_t>(GamePlaybackManager::Instance()->CurrentPlaybackTime);
+    auto& playback = *GamePlaybackManager::Instance();
+    // When the replay is over its clock stands at 0. What the viewer says then belongs to the end.
+    auto time = static_cast<int32_t>(playback.IsGamePlayback ? playback.CurrentPlaybackTime : playback.GameDuration);
     OperPlayerVideoBulletMsg::DoOperation(row(), text, std::max(0, time), done);
   };
   common.Init();

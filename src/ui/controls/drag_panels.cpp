@@ -31,6 +31,9 @@ Routine DragPanelUI::Move(Vector2 velocity) {
   Vector2 direction = velocity;  // `velocity` changes on the way.
   Vector2 place;                 // of the content's middle; stays 0 on an axis without a velocity
   while (true) {
+    // A finger has grabbed the panel. If it lets go without having moved far, the panel glides on from there.
+    while (IsDragging()) co_await NextFrame();
+
     Vector3 present = Content()->LocalPosition();
     for (int axis : {0, 1}) {
       if (direction[axis] == 0) continue;

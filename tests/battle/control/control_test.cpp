@@ -451,6 +451,11 @@ TEST_F(Aiming, AnothersMarkGlidesFromPushToPush) {
   auto other = NearestEnemy();
   int32_t id = other->myEntity->Id;
   auto& marks = *BroadcastIndicateManager::Instance();
+  auto missing = [&] { return Vector3::Distance(marks.ShownIndicate(id)->myMain->node->Position(), {14, 0, 1}); };
+  marks.ShowIndicate(*other, kDelivery, kDelivery, {14, 0, 1}, Quaternion::Identity());
+  float first = missing();
+  Step();
+  EXPECT_LT(missing(), first) << "it doesn't jump back to him";
   for (Vector3 aim : {Vector3(14, 0, 1), Vector3(12, 0, -3)}) {
     marks.ShowIndicate(*other, kDelivery, kDelivery, aim, Quaternion::Identity());
     Wait(0.5);

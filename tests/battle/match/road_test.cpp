@@ -179,6 +179,9 @@ TEST_F(CutOff, TheFirstSecondsOfSilenceAreShown) {
   for (int frames = 0; frames < 5; ++frames) App::RunFrame(0.03);  // in which nothing is heard
   EXPECT_TRUE(IsOpen("ReconnectPanel"));
   SavePicture("match_silent");
+  ConnectManager::Instance()->OnReConnectPlayerSuccess();  // That the other link is back doesn't help him.
+  App::RunFrame(0.03);
+  EXPECT_TRUE(IsOpen("ReconnectPanel"));
   Wait(0.5);
   EXPECT_FALSE(IsOpen("ReconnectPanel"));
 }

@@ -160,7 +160,9 @@ void ChijiTeamStatusItem::HandleOnActionStart(Node*, BaseAction& action) {
     }
     for (size_t i = 0; i < myDieObjs.size(); ++i) myDieObjs[i]->color = myDieColors[i];
   }
-  if (auto arming = action.myEntity.As<ArmWeaponActionEntity>(); arming && arming->IsPick && !IsMe(myPlayer->PlayerId))
+  // A player who comes back into the match hears of all running actions. What his mates hold already isn't news.
+  if (action.myRestored || IsMe(myPlayer->PlayerId)) return;
+  if (auto arming = action.myEntity.As<ArmWeaponActionEntity>(); arming && arming->IsPick)
     AddGainItem(arming->WeaponId);
 }
 
