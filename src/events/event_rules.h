@@ -41,7 +41,8 @@ struct Celebration_EverydayReward {
   static int32_t DayIndex(DateTime nowLocal, const CelebrationInfo& cel);  // 0 is the event's first day
   static DateTime NextDay(DateTime now);  // when the device's next day begins; both times are UTC
   static bool CanGetReward(DateTime nowLocal, const CelebrationInfo& cel, const State& info);
-  // Whether the player hasn't shared today's picture yet. Some events ask for that before the claim.
+  // Whether the player hasn't shared today's picture yet. Some events ask for that before the claim. Also true on a day
+  // without a reward, which has no picture.
   static bool NeedShare(DateTime nowLocal, const CelebrationInfo& cel, const State& info);
 };
 

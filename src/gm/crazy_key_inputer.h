@@ -1,5 +1,6 @@
 #pragma once
-// Runs an action when keys are pressed in a registered order, as the hidden menus want.
+// Opens hidden menus: runs an action when keys come in a registered order. Each key is the index of a slot of the emote
+// panel, and comes when the player ends a drag there.
 
 #include <functional>
 #include <vector>

@@ -8,7 +8,7 @@ struct CharacterEntity;
 
 // ---- in a match
 
-struct OperAddSpeed {
+struct OperAddSpeed {  // sets the speed, in spite of its name; 10,000 stands for 1
   static void DoOperation(int32_t speed);
   // Changes the hero's basic speed so that he now has `speed` in all, with what statuses and weapons add. Client and
   // server each call this for their own record of him.

@@ -19,6 +19,8 @@ void MyGMTavNetwork::Connect(const std::string& ip, int port) {
 
 // ---- signing
 
+// `toCase` sets the case of the digits: the servers want small letters in a signature, and capitals in a password's
+// digest.
 static Text Md5(const Text& text, int (*toCase)(int)) {
   std::string digits = EnctryptUtil::Md5(text);
   std::ranges::transform(digits, digits.begin(), toCase);

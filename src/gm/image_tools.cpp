@@ -297,7 +297,7 @@ void TopSprayConfirmPanel::Init(const ImageInfo& data, Callback<void(bool, float
 
 void TopSprayConfirmPanel::Confirm() {
   auto factor = ReadFactor(*myScoreFactorLabel);
-  if (!factor) return;
+  if (!factor) return;  // The window stays open, so that the number can be corrected.
   myCallback(myUpToggle->IsOn(), *factor);
   Prompts::CloseWindowOf(*this);
 }
@@ -369,6 +369,6 @@ void TopSprayPanel::OnOpen() {
 
 void TopSprayPanel::ShowPage(int32_t page) {
   CurrentPage = page;
-  pageLabel->text = std::to_string(page);
+  pageLabel->text = std::to_string(page);  // from 0, while the review counts its pages from 1
   FillPage(*myItemPrefab, TopSpray, page);
 }

@@ -24,7 +24,7 @@ class MeManager;
 
 namespace Common {
 
-struct GuideManager {
+struct GuideManager {  // The one without `Common::` runs the script of the training match.
   static constexpr std::string_view CsvFile = "AssetBundles/Config/guide.csv";
   static inline MulAction<const Guide&> OnStartGuide, OnStartRepeatGuide, OnEndRepeatGuide;
   static inline MulAction<> OnResetGuide;  // another player record has come

@@ -31,7 +31,7 @@ void UIGuideManager::Created() {
   MyEventManager::OnGameUIInited.Add(this, [this] {
     // The other parts of the HUD still start in this frame, and a guide must find them ready.
     After(0, [this] {
-      Lesson::ExplainUnlessWanted();
+      Lesson::ExplainUnlessWanted();  // if the lesson has taken the place of the match that the player wanted
       RunDelayGuides(GuideScene::Game);
       RunRepeatGuides(GuideScene::Game);
     });

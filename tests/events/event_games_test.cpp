@@ -305,6 +305,24 @@ TEST_F(EventGames, TheMonsterIsFoughtByDraggingCards) {
   ExpectOneRequest(ReqType::PLAYER_YEAR_MONTER_INIT, "RestartBtn");
   ASSERT_TRUE(WaitFor("Card0"));
 
+  // The duel ends while he holds a card over the monster.
+  deal(60, 35);
+  Input::Press(CenterOf(*FindVisible("Card0")));
+  Step();
+  Input::Move(CenterOf(*FindVisible("MonsterDropArea")));
+  Step();
+  auto& dropArea = *FindVisible("MonsterDropArea")->Get<Picture>();
+  EXPECT_EQ(dropArea.color, (Color{1, 0, 0, 1}));
+  auto ended = EventState<PlayerYearMonsterInfo>(MeOnServer(), Row(kDuel));
+  ended->Me->Dead = true;
+  SaveEventState(server, MeOnServer(), Row(kDuel), ended);
+  Wait(0.1);
+  World::FindComponent<CelebrationDrawPanel>()->Refresh();
+  EXPECT_EQ(dropArea.color, Color{});
+  Input::Release();
+  ended->Me->Dead = false;
+  SaveEventState(server, MeOnServer(), Row(kDuel), ended);
+
   // A new hand is dealt while he is asked whether he pays for a card of the old one.
   int64_t diamonds = Me().Diamond();
   deal(60, 35);

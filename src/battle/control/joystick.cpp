@@ -111,7 +111,7 @@ void JoyStick::FireEvent(const Vector3& offset) { OnJoyStick(node, {offset.x, of
 void JoyStickMoveMsg::Created() {
   SetInstance();
   myJoyStick->OnJoyStickStart.Add(this, [this](Node*) {
-    SecondaryMove = false;
+    SecondaryMove = false;  // The release has done that already, but scripts may have set it since.
     OnStart();
   });
   myJoyStick->OnJoyStick.Add(this, [this](Node*, Vector2 offset) { HandleOffset(offset); });

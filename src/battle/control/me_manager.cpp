@@ -124,7 +124,7 @@ int32_t MeManager::GetFollowEntity(int32_t playerId) const {
 void MeManager::SendThrottled(Throttle& throttle, std::function<void()> request) {
   double elapsed = FrameTime::now - throttle.sentAt;
   if (elapsed > kOperInterval) {
-    throttle.wait.Stop();
+    throttle.wait.Stop();  // An older request may be due in this very frame.
     throttle.sentAt = FrameTime::now;
     return request();
   }
@@ -185,14 +185,16 @@ void MeManager::Move(const Vector3& dir) {
     OperMove::DoOperation(startPos, dir * kFixedPoint, acc, startSpd, dec, nSpd, nDir, EndRefusedMove);
   };
 
-  // Until the server's own action comes, this one stands for the walk.
+  // Until the server's own action comes, this one stands for the walk. As a UserMove it leaves the agent alone, which
+  // moves already.
   if (!actions.IsCurrentActionType(MyActionType::Move) && !actions.IsCurrentActionType(MyActionType::NavMove)) {
     auto move = New<MoveActionEntity>();
     move->ActionType = MyActionType::Move;
     move->UserMove = true;
-    move->Cookie = actions.NewCookie();
+    move->Cookie = actions.NewCookie();  // below 0, by which EndRefusedMove knows it
     actions.DoAction(move);
   }
+  // This comes last: without a link the request is refused at once, which has to find the action that it ends.
   SendThrottled(myCommands.move, request);
 }
 
@@ -200,7 +202,7 @@ void MeManager::Move(const Vector3& dir) {
 void MeManager::Stop() {
   if (!myCommands.tryMoving) return;
   myCommands.tryMoving = false;
-  myCommands.move.wait.Stop();
+  myCommands.move.wait.Stop();  // A move that still waits would reach the server after the stop.
   auto character = MyMoveCharacter();
   if (!character) return;
   SetListening(character, /*listen=*/false);
@@ -211,8 +213,8 @@ void MeManager::Stop() {
   OperStop::DoOperation(character->node->Position(), agent.mySlideDec, slideVelocity);
 }
 
-// Lets the character slide on with the speed that he has, whatever the stick does. If he has none, or nothing would
-// slow him down, the server isn't told.
+// Only scripts call this. Lets the character slide on with the speed that he has, whatever the stick does. If he has
+// none, or nothing would slow him down, the server isn't told.
 void MeManager::Slide() {
   auto character = MyMoveCharacter();
   if (!character) return;
@@ -338,21 +340,24 @@ static void SkillDone(const Ref<GameResponseData>& reply, int32_t) {
   MeManager::Instance()->OnCharacterSkillUpResponse(reply);
 }
 
-// A weapon that attacks as long as the button is held (IsContinuedCast) begins now. All others attack when the button
-// is let go. What happens without a weapon is up to the server.
+// Some weapons attack when the button is pressed (IsContinuedCast), the others when it is let go. What happens without
+// a weapon is up to the server.
 void MeManager::DoAttackBtnDown(const Quaternion& rot, const Vector3& inputPos) {
   myCommands.attackBtnDown = true;
-  DoAttackBtnDrag(rot, inputPos);
+  DoAttackBtnDrag(rot, inputPos);  // only notes the aim
   if (!MyControlCharacter()) return;
   auto weapon = HeldWeapon();
-  if (weapon && !weapon->IsContinuedCast()) {
-    // While a gun reloads, the button stands for a throw, which waits until it is let go. But who still holds it when
-    // the gun is loaded wants to shoot.
-    if (dynamic_cast<WeaponWithBullet*>(weapon.get())) Run(myCommands.attackRetry, DelayCastAttackBtnDown());
+  bool attacksWhenLetGo = weapon && !weapon->IsContinuedCast();
+  if (attacksWhenLetGo) {
+    // That goes for an empty gun as well: until it is loaded, its button stands for a throw. Who still holds the button
+    // by then wants to shoot, so this is tried again.
+    bool isGun = dynamic_cast<WeaponWithBullet*>(weapon.get()) != nullptr;
+    if (isGun) Run(myCommands.attackRetry, DelayCastAttackBtnDown());
     return;
   }
   auto answered = [this](const Ref<GameResponseData>&, int32_t errCode) {
-    // The server refuses an attack while the weapon cools down, say. Some weapons try again until the button is let go.
+    // The server refuses an attack while the weapon cools down, say. Weapons whose template sets
+    // myContinueCastOnAttackDown try again until the button is let go.
     auto held = HeldWeapon();
     bool triesAgain = held && held->myContinueCastOnAttackDown;
     if (errCode != 0 && myCommands.attackBtnDown && triesAgain) Run(myCommands.attackRetry, DelayCastAttackBtnDown());
@@ -400,7 +405,8 @@ void MeManager::DoSkillBtnAimUp(const Vector3& targetPos, int32_t skillIndex, bo
   auto skill = character ? FindSkillInfo(character->GetSkill(skillIndex)) : nullptr;
   if (!skill) return;
   auto pos = character->node->Position();
-  // Some skills are cast straight away from the camera, all others towards their target.
+  // Some skills are cast straight away from the camera, all others towards their target. CurrentSetting is how the
+  // camera usually looks, even while an effect turns it elsewhere.
   auto rot = skill->FaceAgainstCamera
                  ? Quaternion::Euler(0, FollowCameraController::Instance()->CurrentSetting().yaw, 0)
                  : LookAlong(targetPos - pos, character->node->Rotation());
@@ -430,7 +436,8 @@ void MeManager::DoAimAttackBtnDown() {
   OperBtnAimAttackDown::DoOperation(pos, rot, weapon->myAimPos);
 }
 
-// The player lets the aimed weapon shoot. Another weapon may be in his hand by now, and then nothing happens.
+// The player lets the aimed weapon shoot. Another weapon may be in his hand by now, and then nothing happens. The shot
+// goes out from where he stood when he aimed (myStartPos), as myAimPos was reckoned from there.
 void MeManager::DoAimAttackBtnUp() {
   auto* weapon = dynamic_cast<WeaponAim*>(HeldWeapon().get());
   if (!weapon) return;

@@ -36,7 +36,7 @@ void MyControlManager::Created() {
   SetInstance();
   // The session listens to itself. It outlives this match, but a listener that is added again is there only once.
   Session().OnMoveCharacterChange.Add(&Session(), &MeManager::ChangeMoveCharacter);
-  // A key that is held also moves the hero who comes next.
+  // A stick or key that is held also moves the hero who comes next.
   Session().OnCharacterUpdated.Add(this, [this](auto&, auto& now) {
     if (now && !IsZero(myMoveDir)) Session().TryMove(myMoveDir);
   });
@@ -151,9 +151,10 @@ void MyControlManager::ReadMoveKeys() {
 // The keys raise the same events as the buttons on the screen.
 void MyControlManager::ReadButtonKeys() {
   using enum KeyCode;
-  static const PointerEvent fresh;  // stands for a press that hasn't been dragged
+  static const PointerEvent fresh;  // a press that hasn't been dragged; to our listeners null means the same
   auto aiming = [] { return Hero() && Hero()->myActionAgent->IsCurrentActionType(MyActionType::Aim); };
 
+  // For J, K and I the press is told before the release, so that a short tap leaves no button held.
   if (IsKeyDown(J)) OnBtnADown(nullptr);
   if (IsKeyUp(J)) OnBtnAUp(&fresh, /*canceled=*/false);
 
@@ -232,7 +233,6 @@ Vector3 MyControlManager::AdjustDirByCamera(const Vector3& dir) const {
   return yaw == 0 ? dir : Quaternion::Euler(0, yaw, 0) * dir;
 }
 
-// The facing that goes with a press: who turns at once already faces where the stick points.
 Quaternion MyControlManager::GetCurRotation() const {
   auto& agent = *Hero()->myMoveAgent;
   return agent.IsImmediateTurn() && !IsZero(myMoveDir) ? Quaternion::LookRotation(myMoveDir)
@@ -325,13 +325,15 @@ void MyControlManager::MyControlManager_OnSkillDown(Pointer e, int32_t skillInde
   Session().DoSkillBtnDown(GetCurRotation(e, /*isDrag=*/false), skillIndex);
   auto skill = FindSkillInfo(hero->GetSkill(skillIndex));
   if (!skill || !skill->NeedAim) return;
-  float scale = hero->GetScale() * hero->myCharacterEntity()->GetFloatProp(PropType::AimDistScale);
-  StartAim(ControlAimBtn::BtnSkill, skill, scale, /*maxRangeScale=*/1);
+  float rangeScale = hero->GetScale() * hero->myCharacterEntity()->GetFloatProp(PropType::AimDistScale);
+  // Unlike the attack button and toys, a skill takes the place of whatever is being aimed.
+  StartAim(ControlAimBtn::BtnSkill, skill, rangeScale, /*maxRangeScale=*/1);
   mySkillUpCoro.Stop();
   if (skill->MaxAimTime > 0) Run(mySkillUpCoro, DelaySkillUp(skill->MaxAimTime, skillIndex));
 }
 
-// Some skills can be aimed for a certain time only. They are then cast as if the button had been let go.
+// Some skills can be aimed for a certain time only. They are then cast as if the button had been let go. When it really
+// is, the server is asked for the skill once more, and refuses unless it is ready again by then.
 Routine MyControlManager::DelaySkillUp(float time, int32_t index) {
   co_await Seconds(time);
   // The button is still held, so it can't take away its mark itself.
@@ -356,7 +358,8 @@ void MyControlManager::MyControlManager_OnSkillUp(Pointer e, int32_t skillIndex,
   if (hasAimedThisSkill) Session().DoSkillBtnAimUp(myAimPos, skillIndex, isDrag, canceled);
 }
 
-// The button of a toy only shows where that would land. Its own screen sends the request.
+// The button of a toy only shows where that would land. Its own screen (GameToyItem) reads that place by GetAimPos and
+// sends the request, before it calls OnBtnGameToyUp.
 void MyControlManager::OnBtnGameToyDown(Pointer, int32_t skillId) {
   auto skill = FindSkillInfo(skillId);
   if (myAimBtn == ControlAimBtn::None && skill && Hero())
@@ -380,7 +383,7 @@ void MyControlManager::StartAim(ControlAimBtn btn, Ptr<const SkillInfo> skill, f
   myAimRangeScale = rangeScale;
   myAimMaxRangeScale = maxRangeScale;
   myAimDir = Hero()->node->Rotation() * skill->DefaultAimDir;
-  SetAimPos(Hero()->node->Position());
+  SetAimPos(Hero()->node->Position());  // LateFrame moves it on by myAimDir.
 }
 
 // Brings the aim point up to date before the skill is cast. Otherwise a tap within one frame would aim at the

@@ -47,7 +47,8 @@ void GreatMoments::Init() {
   game.OnWaitCountdown.Add(this, [this] { Run(myShowing, ShowLineUps()); });
   game.OnWaitCountdownEnd.Add(this, &GreatMoments::StopShowing);
   game.OnGameStart.Add(this, &GreatMoments::StopShowing);
-  if (game.RelativeWaitCountTime > 0 && !game.Started) Run(myShowing, ShowLineUps());
+  bool isCountingDown = game.RelativeWaitCountTime > 0 && !game.Started;  // It has begun before this screen.
+  if (isCountingDown) Run(myShowing, ShowLineUps());
 
   // The modes of the bomb and the ball have rounds as well. But they tell the start of each in their own way, and no
   // knock-out decides one.
@@ -178,7 +179,7 @@ Routine GreatMoments::ShowLineUps() {
     }
   }
 
-  TurnCameraTo(nullptr);
+  TurnCameraTo(nullptr);  // back to the player's hero
   CameraSetting usual = camera.SettingInPlay();
   CameraSetting near = usual;  // from which the camera goes back
   near.dist *= 0.65f;

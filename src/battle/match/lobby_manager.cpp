@@ -79,18 +79,17 @@ static void ShowTeam() {
 // The link is lost, but the match goes on. Asks the player whether to go back or to give his place up.
 static void AskToResume() {
   HoldNews();
-  ConfirmDialog::Popup(
-      LanguageManager::GetText("msg_resume_game"),
-      [] {
-        sUnreadFailure = 0;
-        LobbyManager::ResumeGame();
-      },
-      [] {
-        sUnreadFailure = 0;
-        LobbyManager::ExitGame();
-        ShowTeam();
-        ShowNews();
-      });
+  auto goBack = [] {
+    sUnreadFailure = 0;
+    LobbyManager::ResumeGame();
+  };
+  auto giveUp = [] {
+    sUnreadFailure = 0;
+    LobbyManager::ExitGame();
+    ShowTeam();
+    ShowNews();
+  };
+  ConfirmDialog::Popup(LanguageManager::GetText("msg_resume_game"), goBack, giveUp);
 }
 
 // Tells why the match was lost. If only the link has failed, the player may go back.
@@ -115,6 +114,7 @@ static void GameLinkDropped(bool /*hadStood*/) {
     LobbyManager::ExitGame();  // The server needn't keep the player's seat.
   }
   ForgetGame();
+  // Brings the player to the lobby, which tells him why.
   ConnectManager::Instance()->OnAnyConnectGameFailed(ErrCode::GAME_LINK_ERROR);
 }
 
@@ -152,7 +152,7 @@ void LobbyManager::MsgStartGame(const LobbyStartGameMsg& msg) {
   UnblockInput();
   sUnreadFailure = 0;
   sMayResume = !me.IsObserve;
-  me.ResetGame();
+  me.ResetGame();  // forgets the last match and its server, but not whether the player only watches
 
   me.GameServerIp = msg.Ip;
   me.GameServerPort = msg.Port;
@@ -188,7 +188,9 @@ void LobbyManager::ApplyStartGame(const Ref<Game>& game, int32_t gameHandle, int
   me.GameHandle = gameHandle;
   me.IsObserve = isObserve;
   if (!isObserve) me.MeFaction = faction;  // A spectator has no side of his own.
+  // Without a match HandleStartGameComplete, which comes next, brings the player back to the lobby.
   if (!game) return LogUtils::Error("ApplyStartGame, Game == null");
+  // The event starts what speeds up the link to this server. When the match is sent again, that still runs.
   auto& server = MyTavNetwork::Instance()->GameNetwork->Config();
   if (!isSentAgain) MyEventManager::OnConnectGame(server.ip, server.port, game->Id);
 }
@@ -211,12 +213,13 @@ void LobbyManager::HandleStartGameComplete(int32_t playerId) {
   UnblockInput();
   if (!me.Game()) {  // The match itself should have come before.
     ForgetGame();
-    sMayResume = false;
+    sMayResume = false;  // Otherwise the lobby would take this for a lost link, and offer the way back.
     MyEventManager::OnEnterGameFailed();
     return ConnectManager::Instance()->OnAnyConnectGameFailed(ErrCode::GAME_LINK_ERROR);
   }
   if (playerId > 0 && !me.IsObserve) me.CharacterEntity = CharacterOf(*me.Game(), playerId);
-  if (me.IsObserve && !me.IsWatchingLive) OperPlayerObserveGame::OnMatchReady();
+  bool isStaff = me.IsObserve && !me.IsWatchingLive;
+  if (isStaff) OperPlayerObserveGame::OnMatchReady();  // chooses whom the member of the staff watches
   MyEventManager::OnEnterGame();
   me.GuildChannelSubscribed = false;  // Back in the lobby, the client asks for the guild's chat again.
 }
@@ -274,7 +277,7 @@ static void MsgReEnterGame(const LobbyReEnterMsg& msg) {
 PLAYER_PUSH(GAME_RE_ENTER, MsgReEnterGame)
 
 static void MsgGameStart(const GameStartMsg& msg) {
-  // A recorded match has the time of its day.
+  // The clock jumps to the game server's time. But a recorded match has the time of its own day.
   if (!MeManager::Instance()->IsWatchingVideo && msg.Time != 0)
     TimeManager::HandleServerTime(msg.Time, /*forceReset=*/true);
   LobbyManager::ApplyStartGame(msg.TargetGame, msg.Handle, msg.Faction, msg.IsObserve);
@@ -284,7 +287,7 @@ GAME_PUSH(GAME_START, MsgGameStart)
 static void MsgGameStartComplete(const GameIntMsg& msg) { LobbyManager::HandleStartGameComplete(msg.Val); }
 GAME_PUSH(GAME_START_COMPLETE, MsgGameStartComplete)
 
-// The game server has closed the match.
+// The game server has closed the match, and the event brings the player to the lobby.
 static void MsgGameDestroy() {
   UnblockInput();
   if (!MeManager::MainGame()) return;

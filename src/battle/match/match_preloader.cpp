@@ -26,7 +26,7 @@ class MatchPreloader : public Component {
 // The preload manager belongs to a lower layer, and asks the match by these.
 [[maybe_unused]] static const bool sHooks = [] {
   PreloadManager::Terrains.load = [](int32_t id) {
-    if (auto terrains = GameGridTerrainObjectManager::Instance()) terrains->GetRawObject(id);
+    if (auto terrains = GameGridTerrainObjectManager::Instance()) terrains->GetRawObject(id);  // loads and keeps it
   };
   PreloadManager::IsWeapon = [](int32_t id) { return GameEntityManager::GetInfo<WeaponInfo>(id) != nullptr; };
   return true;
@@ -93,6 +93,7 @@ void MatchPreloader::Instance_OnCharacterAppear(const Ref<CharacterEntity>& char
   auto object = character->ObjectAs<MyGameObject>();
   if (!object) return;
   object->OnDestroyEvent.Add(this, [this, classId = character->_ClassID](MyGameObject*) {
+    // While the whole match closes this component isn't active, and MyGame may be gone already.
     if (IsActive() && MyGame::Instance()->ShouldCharacterUnload(classId)) Preload().UnloadCharacter(classId);
   });
 }

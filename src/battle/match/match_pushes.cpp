@@ -69,9 +69,11 @@ static void PutAt(MyCharacter& character, const Vector3& pos, const Quaternion& 
   agent.StopTurn();
   character.SetPosition(pos);
   character.SetRotation(rot);
-  agent.SetMoveEnable(true);  // looks for ground at the new place, if he stands on none
+  agent.SetMoveEnable(true);  // even if it was off before; also looks for ground, if he stands on none
 }
 
+// The character must be in the scene, so a missing one throws. His place and health come first, as the end of Die tells
+// all listeners that he lives again.
 static void MsgGameCharacterRelive(Game&, const CharacterReliveMsg& msg) {
   auto& character = *GameObjectManager::Find<MyCharacter>(msg.CharacterId);
   auto& entity = *character.myCharacterEntity();
@@ -82,7 +84,8 @@ static void MsgGameCharacterRelive(Game&, const CharacterReliveMsg& msg) {
 }
 GAME_PUSH(GAME_CHARACTER_RELIVE, MsgGameCharacterRelive)
 
-// For a new round the character is as at the first one, except that he keeps his weapons.
+// For a new round the character is as at the first one, except that he keeps his weapons. If his player is offline, he
+// still is, and an entrance that has begun goes on.
 static void Reset(MyCharacter& character, const Vector3& pos, const Quaternion& rot) {
   using enum MyActionType;
   auto& entity = *character.myCharacterEntity();

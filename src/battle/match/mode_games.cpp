@@ -128,7 +128,8 @@ void MyGameBall::InitImpl() {
   game.MatchEndEvent.Add(this, &MyGameBall::OnMatchEnd);
   game.OnDefenceSuccess.Add(this, &MyGameBall::OnDefenceSuccess);
 
-  // The teams enter before the start. A player without a hero sees that only when he has chosen one.
+  // Before the start the camera shows how the teams enter. Only who chooses his hero in this scene sees that, when the
+  // window for it closes.
   if (game.Started)
     HideEntrance();
   else if (!MeManager::MainCharacter())
@@ -222,7 +223,7 @@ void MyGameBall::ShowWinScreenAim() {
 
 // The ball bursts, and so does the gate of the side that has lost. The next round brings a new ball.
 void MyGameBall::OnMatchEnd(int32_t winner) {
-  if (auto messages = BattleMsgManager::Instance()) messages->Clear();
+  if (auto messages = BattleMsgManager::Instance()) messages->Clear();  // Those that still wait would come too late.
   if (myBall) {
     TriggerManager::ExecuteTrigger(myBallGoalTrigger, myBall->node);
     myBall->node->SetActive(false);
@@ -269,7 +270,7 @@ void MyGameC4::InitImpl() {
           this, [&game](MyCharacter* back) { game.AddReliveTime(*back->myCharacterEntity()); });
     });
   }
-  if (MeManager::MainCharacter()) UpdateCamera();
+  if (MeManager::MainCharacter()) UpdateCamera();  // He may have been created while the scene was loaded.
   MeManager::Instance()->OnCharacterUpdated.Add(this, [this](auto&, auto& character) {
     if (character) UpdateCamera();
   });
@@ -284,15 +285,12 @@ void MyGameC4::UpdateCamera() {
   auto index = static_cast<size_t>(std::clamp(faction, 0, 1));  // The camera has one setting for each faction.
   while (camera.mySettingList.size() <= index) camera.mySettingList.push_back(camera.mySettingList.front());
   camera.mySettingList[index] = plants ? myTCameraSetting : myCTCameraSetting;
-  camera.UpdateFollow();
+  camera.UpdateFollow();  // goes over to the new setting at once
 }
 
 // ---- battle royale
 
-void MyGameChiji::InitImpl() {
-  if (myPosionObj) myPosionObj->SetActive(false);
-  UpdatePosionObj();
-}
+void MyGameChiji::InitImpl() { UpdatePosionObj(); }
 
 void MyGameChiji::EachFrame() {
   if (myInited && myMatch->Started && !myEnd) UpdatePosionObj();
@@ -339,8 +337,9 @@ void MyGameChijiRelive::InitImpl() {
   auto& data = myMatch->PlayerDataHandler->GamePlayerDataDict;
   if (std::ranges::any_of(data, [](auto& entry) { return entry.second->Score > 0; })) RankPlayers();
 
+  // A player who comes back while his hero is dead sees how long he still has to wait. The session knows his hero only
+  // when OnInit is raised.
   OnInit.Add(this, [this] {
-    // A player who comes back while his hero is dead sees how long he still has to wait.
     if (myMatch.To<GameChijiRelive>().Mode != ChijiReliveMode::Death) MeRelivePanel::Resume();
   });
 }
@@ -390,6 +389,7 @@ void MyGameSoloInTurn::InitImpl() {
   for (auto& player : me.GamePlayerList) Instance_OnGamePlayerAdd(player);
 }
 
+// Gives the player an empty line-up, if he has none. Choosing heroes fills it.
 void MyGameSoloInTurn::Instance_OnGamePlayerAdd(const Ref<GamePlayerInfo>& player) {
   myMatch.To<GameSoloInTurn>().AddLineUp(player->PlayerId);
 }
@@ -429,7 +429,7 @@ void MyGameGuildInTurn::InitImpl() {
   if (!me.IsObserve && !myWaitUI.empty())
     if (auto screen = Template::Find("Bundles/Prefabs/NewUI/" + myWaitUI))
       screen->Copy(World::FindComponent<GameUIManager>()->myGameUISlot.get());
-  for (auto& player : me.GamePlayerList) OnSelectCharacterEnd(player);
+  for (auto& player : me.GamePlayerList) OnSelectCharacterEnd(player);  // loads the heroes that are chosen already
   me.OnSelectCharacterEnd.Add(this, &MyGameGuildInTurn::OnSelectCharacterEnd);
 }
 

@@ -17,7 +17,7 @@ REGISTER_COMPONENT(MyGame)
 void MyGame::Created() {
   SetInstance();
   if (!myMiniMapInfo) myMiniMapInfo = World::FindComponent<MiniMapInfo>(/*includeInactive=*/true);
-  if (myGridTerrainObj) myGridTerrainObj->SetActive(false);
+  if (myGridTerrainObj) myGridTerrainObj->SetActive(false);  // for good: it only helps who builds the map
 }
 
 void MyGame::Started() {
@@ -49,12 +49,15 @@ void MyGame::InitGame() {
   // The match has been applied already, or there is none.
   if (myInited || !me.Game()) return LogUtils::Error("InitGame duplicate");
   myMatch = me.Game();
+  // What the match needs is loaded now (MatchPreloader), and a recorded match gets its clock.
   try {
     MyEventManager::BeforeGameApply();
   } catch (const std::exception& error) {
     LogUtils::Error("{}  MyEventManager.FireBeforeGameApply() exception, e: \n{}", GetClass().name, error.what());
   }
   myMatch->OnAfterGameStart.Add(this, &MyGame::DoOnWaitEnd);
+  // Puts the objects into the scene. Then it carries out the pushes that have waited for that, so the player's
+  // character may be known from here on.
   myMatch->Apply();
   Guard([&] { InitImpl(); });
 
@@ -65,6 +68,7 @@ void MyGame::InitGame() {
   myInited = true;
   OnInit();
 
+  // The HUD has begun to listen with OnInit, so it hears of the characters that are there already.
   for (auto& [id, entity] : Map(myMatch->EntityDict())) HandleAddEntity(entity);
   myMatch->OnAddEntity.Add(this, &MyGame::HandleAddEntity);
   myMatch->OnRemoveEntity.Add(this, &MyGame::HandleRemoveEntity);
@@ -124,6 +128,7 @@ bool MyGame::MiniMapCanShow(const Character& character) const {
   return character->Faction == MeManager::Faction() || AllFriendDie() || IsBoss(character) || IsSeenByFriend(character);
 }
 
+// Who has gained a level in this match counts as a boss: everybody's mini map shows him.
 bool MyGame::IsBoss(const Character& character) const { return character->Level > 0; }
 int32_t MyGame::GetRank(const Character&) const { return -1; }
 

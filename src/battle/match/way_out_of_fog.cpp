@@ -38,8 +38,9 @@ static std::optional<Vector3> WayOut(const Vector3& place) {
 }
 
 void WayOutOfFog::EachFrame() {
-  constexpr double kTimeBetweenWarnings = 6;  // seconds
+  // Init makes the arrow, once the match is in place.
   if (!myArrow) return;
+  constexpr double kTimeBetweenWarnings = 6;  // seconds
   auto me = MeManager::MainCharacter();
   bool isAlive = me && !MeManager::MainGame()->End && !me->myActionAgent->IsCurrentDie();
   auto way = isAlive ? WayOut(me->node->Position()) : std::nullopt;

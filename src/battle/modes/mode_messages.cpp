@@ -19,6 +19,8 @@ static Mode& GameAs(Game& game) {
 
 // ---- bomb
 
+// In each of these the bomb itself changes first, as listeners of the match's event look at its new state.
+
 static Weak<AccessoryC4> FindBomb(const C4Msg& msg) { return GameObjectManager::Find<AccessoryC4>(msg.EntityId); }
 
 static void MsgC4BeforeGameStart(Game& game) { GameAs<GameTeamC4>(game).BeforeStartMatch(); }
@@ -36,7 +38,7 @@ static void MsgPickupC4(Game& game, const C4Msg& msg) {
 }
 GAME_PUSH(GAME_PICKUP_C4, MsgPickupC4)
 
-// The bomb lies on the ground again.
+// The bomb lies on the ground again. Nobody has it now, so the event names the bomb and not a player.
 static void MsgDropC4(Game& game, const C4Msg& msg) {
   auto bomb = FindBomb(msg);
   if (!bomb) return;
@@ -121,6 +123,7 @@ static void MsgBallDefenceSuccess(Game& game, const GameIntMsg& msg) {
 GAME_PUSH(GAME_BALL_DEFENCE_SUCCESS, MsgBallDefenceSuccess)
 
 // Somebody has struck a boulder of the map, and it rolls along its track. It isn't the ball that the teams play with.
+// A boulder that isn't in the scene throws.
 static void MsgBallRoll(Game&, const BallRollMsg& msg) {
   GameObjectManager::Find<BallObject>(msg.Id)->StartRoll(msg.Dir, msg.StartPos, msg.RelativeStartTime, msg.Length);
 }
@@ -135,6 +138,7 @@ static void MsgChijiStep(Game& game, const ChijiStepMsg& msg) {
   royale.RelativeStepStartTime = msg.RelativeStepTime;
   royale.Center = msg.Center;
   royale.PreCenter = msg.PreCenter;
+  // The map shows the new circle.
   if (auto* scene = dynamic_cast<MyGameChiji*>(MyGame::Instance().get())) scene->OnStepUpdate();
 }
 GAME_PUSH(GAME_CHIJI_STEP, MsgChijiStep)

@@ -34,7 +34,7 @@ static void MsgBuy(Game&, const BuyMsg& msg) {
   auto buyer = GameObjectManager::Find<MyCharacter>(msg.CharacterId);
   if (!buyer) return LogUtils::Error("MsgBuy, character not exist, id: {}", msg.CharacterId);
   if (auto store = GameObjectManager::Find<Store>(msg.EntityId))
-    store->Buy(buyer.get(), msg.GoodsId);
+    store->Buy(buyer.get(), msg.GoodsId);  // A store that shows one thing at a time no longer shows it.
   else
     LogUtils::Error("MsgBuy, store not exist, id: {}", msg.EntityId);
   auto entity = buyer->myCharacterEntity();  // The buyer has paid, whether the store is still there or not.
@@ -43,6 +43,9 @@ static void MsgBuy(Game&, const BuyMsg& msg) {
 GAME_PUSH(GAME_BUY, MsgBuy)
 
 // ---- stores with a menu, which the player walks into
+//
+// The server sends these only for stores that are in the match, so nothing here tests for them. If one is missing
+// nevertheless, the use of it throws, and that is logged with the message.
 
 static void ShowShopBtn(bool shown) {
   if (auto root = GameUIRoot::Instance(); root && root->myShopBtn) root->myShopBtn->SetActive(shown);
@@ -57,10 +60,11 @@ static void MsgEnterStore(Game&, const StoreMenuMsg& msg) {
   if (msg.CharacterId != MeManager::MainCharacterEntity()->Id) return;
   auto store = GameObjectManager::Find<ManualStore>(msg.StoreId);
   MeManager::Instance()->Store = store;
-  // The button opens the store's menu. A closed store shows both once it opens (MsgEnableStore).
+  // The player opens the store's menu by the button. If the store is closed, both appear when it opens
+  // (MsgEnableStore).
   if (!store->myStoreEntity()->Enable) return;
   ShowShopBtn(true);
-  store->EnterStore();
+  store->EnterStore();  // Its keeper turns to the player, and may greet him.
 }
 GAME_PUSH(GAME_ENTER_STORE, MsgEnterStore)
 

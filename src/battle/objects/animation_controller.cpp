@@ -265,7 +265,7 @@ void AnimationController::OnRun(const Vector3& moveDir, const Vector3& turnDir, 
   // From 1, the run at its own pace, to 2, the fastest.
   float runBlend = MathUtils::Clamp(1.f, 2.f, speed / myStandardRunSpeed);
   SetParamFloat("run_blend", runBlend);
-  if (weapon) weapon->OnRun(blockMove, runBlend);
+  if (weapon) weapon->OnRun(blockMove, runBlend);  // Some weapons have an animation for it, too.
 }
 
 // Lets who has run for some seconds go over to the fastest run that the animation has. The client itself never starts

@@ -81,13 +81,13 @@ const List<Weak<Renderer>>& BodyAgent::GetCurrentRenderers() const { return GetB
 
 // Shows the body `to`, whose animator goes on with what the other one was doing. The caller then hides `from`.
 void BodyAgent::HandOver(MyBody& from, MyBody& to) {
-  to.Switch(true);
-  myCharacter->myAnimationController->ResetAnimation();
+  to.Switch(true);  // first, as an animator begins anew when it is shown, and forgets what it was told before
+  myCharacter->myAnimationController->ResetAnimation();  // The old body doesn't run when it is shown again.
   myCharacter->myAnimationController = to.myAnimationController;
   to.myAnimationController->myCharacter = myCharacter;
   to.myAnimationController->UpdateController(*from.myAnimationController);
   to.node->SetLocalPosition(to.myOffset);
-  myCharacter->myMoveAgent->RestoreMove();
+  myCharacter->myMoveAgent->RestoreMove();  // If the character walks, the new body is seen to run.
 }
 
 // Shows another one of the character's own bodies. His weapon goes with him, so `resetWeapon`, which templates may set,
@@ -99,8 +99,8 @@ void BodyAgent::SwitchBody(const Text& newBody, bool resetWeapon) {
   myPreBody = newBody;
   if (myTmpBody) return;  // The new body is shown when the temporary one goes.
   HandOver(*old, *body);
+  old->Switch(false);  // before the event, by which his weapon leaves a hidden hand
   FireBodyChanged(myCharacter.get(), body.get());
-  old->Switch(false);
 }
 
 // Who comes back to life has his usual body.
@@ -112,7 +112,7 @@ void BodyAgent::ChangeBody(Weak<Node> bodyPrefab) {
   AddTmpBody(bodyPrefab);
   auto own = GetBody(myPreBody);
   HandOver(*own, *myTmpBody);
-  own->Switch(false);  // A hidden animator loses its parameters, so HandOver reads them first.
+  own->Switch(false);  // before the event, as in SwitchBody
   FireBodyChanged(myCharacter.get(), myTmpBody.get());
 }
 

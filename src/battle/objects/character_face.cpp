@@ -57,6 +57,6 @@ Routine FaceAgent::Blink() {
     co_await Seconds(RandomUtils::Range(4.f, 6.f));
     ChangeFace(BlinkFace);
     co_await Seconds(RandomUtils::Range(0.1f, 0.2f));
-    ChangeFace(NormalFace);
+    ChangeFace(NormalFace);  // That starts no second Blink, as this one still runs.
   }
 }

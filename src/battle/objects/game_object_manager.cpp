@@ -146,7 +146,7 @@ MyGameObject* GameObjectManager::InstantiateGameObject(GameEntity& entity) {
   return object;
 }
 
-// The entity has left the match, and its object goes. `immediate`: without the effects of its end.
+// The entity has left the match, and its object goes: at once if `immediate`, otherwise after its myDestroyDelay.
 void GameObjectManager::DestroyGameObject(int32_t id, bool immediate) {
   auto* object = GetObject(id);
   // "There is no such object to remove."

@@ -45,7 +45,7 @@ void MoveAgent::Move(const Vector3& startPos, const Vector3& dir, float dist, in
 void MoveAgent::Move(const Vector3& startPos, const Vector3& dir, float dist, float speed, int32_t acc, int32_t dec,
                      float startSpd, float nSpd, const Vector3& nDir, int64_t startTime, float turnSpeed) {
   SetMoveStartPos(startPos);  // The move object begins there. TryFixPos does the same for the character.
-  TryFixOnNav();
+  TryFixOnNav();              // in case that there is no ground near `startPos`
   myAcc = acc;
   myDec = dec;
   myAcceleration = Formula::Int2Float(acc);

@@ -25,7 +25,8 @@ void PatrolSkillObject::DoStart() {
 }
 
 void PatrolSkillObject::EachFrame() {
-  // A difference of so many seconds to the server is left alone, so that the motion stays smooth.
+  // The patrol moves by game time, which may run slower than the server's. A difference of so many seconds is left
+  // alone, so that the motion stays smooth.
   constexpr double kDrift = 0.2;
   auto entity = myPatrolEntity();
   if (!myTrack || myTrack->GetTotalTime() <= 0 || entity->Paused) return;

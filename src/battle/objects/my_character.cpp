@@ -77,8 +77,9 @@ void MyCharacter::DoRemove(bool immediate) {
   myMoveAgent->EndSlide(node->Position());  // He slides no farther.
   myCharacterEntity()->OnPropUpdated.RemoveAll(this);
   myEquipAgent->OnRemove();
-  myActionAgent->OnRemove();
+  myActionAgent->OnRemove();  // ends all that he does
   ActionObject::DoRemove(immediate);
+  // Even if he goes at once, his node exists until the end of the frame, so these effects find their place.
   if (myUseDefDestroyEffect) PlayOnSelf(TriggerManager::GetGlobalPrefab(&TriggerManager::myCharacterDestroyTrigger));
   PlayOnSelf(myDestroyEffectPrefab);
 }

@@ -15,7 +15,7 @@ REGISTER_COMPONENT(FactionEffect)
 
 // ---- steps
 
-// Only the steps of the player's own character have effects.
+// Only the player's own character has the common effects of steps. The others keep what their templates name, if any.
 void AnimationEffect::Started() {
   if (!myCharacter || myCharacter != MeManager::MainCharacter()) return;
   auto& agent = *myCharacter->myActionAgent;
@@ -94,7 +94,7 @@ void AttachEffect::Attach() {
 void AttachEffect::Delete() {
   myEffects.clear();
   Ptr<AttachAgent> bones = node->Get<AttachAgent>();
-  bones->GenerateBoneMap();
+  bones->GenerateBoneMap();  // The bones of a template that is being made weren't looked for yet.
   for (size_t i = 0; i < myBoneNames.size(); ++i)
     if (auto effect = bones->getBone(myBoneNames[i])->Child(myEffectPrefabs[i]->name)) effect->Destroy();
 }

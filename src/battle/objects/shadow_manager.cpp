@@ -19,7 +19,7 @@ class GameObjectShaodwManager : public Component {
   void HandleRendererUpdated(Weapon* weapon, const Renderers& previous);
   void HandleShadowLevelChanged();
   void AddDefShadowMode(MyGameObject& object);
-  void ResetShadow(MyGameObject& object, const Renderers& renderers);
+  void ResetShadow(MyGameObject& object);
   void CloseShadow(MyGameObject& object);
   void ApplyLevel(MyGameObject& object);
 
@@ -93,14 +93,15 @@ void GameObjectShaodwManager::ApplyLevel(MyGameObject& object) {
   bool casts =
       myShadowLevel == ShadowLevelEnum::High || dynamic_cast<MyCharacter*>(&object) || (weapon && weapon->myOwner);
   if (casts)
-    ResetShadow(object, object.myRenderers);
+    ResetShadow(object);
   else
     CloseShadow(object);
 }
 
 // Lets those renderers cast a shadow that do so by their template.
-void GameObjectShaodwManager::ResetShadow(MyGameObject& object, const Renderers& renderers) {
+void GameObjectShaodwManager::ResetShadow(MyGameObject& object) {
   auto& modes = myDefShadowMode[LookOf(object)];
+  auto& renderers = object.myRenderers;
   for (size_t i = 0; i < renderers.size() && i < modes.size(); ++i)
     if (renderers[i]) renderers[i]->castShadows = modes[i];
 }

@@ -40,8 +40,6 @@ void AutoStore::Started() { FollowOwnCharacter(this); }
 void AutoStore::Destroyed() {
   Store::Destroyed();
   RemoveGoods();
-  if (auto me = MeManager::Instance()) me->OnCharacterUpdated.RemoveAll(this);
-  if (auto character = MeManager::MainCharacterEntity()) character->OnMoneyUpdated.RemoveAll(this);
 }
 
 int32_t AutoStore::Faction() const { return myStoreInfo->myInfo->Faction; }
@@ -128,7 +126,8 @@ void AutoStore::Buy(MyCharacter* character, int32_t goodsId) {
 
 int32_t AutoStoreInType::Faction() const { return myStoreInTypeInfo->myInfo->Faction; }
 
-// The server names the class that is for sale; below 1 there is none, and Buy has taken away what was shown.
+// The server names the class that is for sale; below 1 there is none, and Buy has taken away what was shown. Stores of
+// this kind show no price.
 void AutoStoreInType::ShowGoods() {
   auto store = myStoreInTypeEntity();
   if (store->GoodsClassId < 1) return;
@@ -221,14 +220,9 @@ void WeaponSpawnCatalogObject::GameInit() {
   FollowOwnCharacter(this);
 }
 
-void WeaponSpawnCatalogObject::Destroyed() {
-  if (auto me = MeManager::Instance()) me->OnCharacterUpdated.RemoveAll(this);
-  SpawnStand::Destroyed();
-}
-
 void WeaponSpawnCatalogObject::Spawn() {
   SpawnStand::Spawn();
-  if (myUVAnimation) myUVAnimation->Stop();
+  if (myUVAnimation) myUVAnimation->Stop();  // The ring is full now, even if the weapon has come early.
 }
 
 // The player has a character, so his side is known. He sees the stands of his enemies in other colours.

@@ -42,9 +42,8 @@ void Weapon::Created() {
 
 void Weapon::DoStart() {
   LooseObject::DoStart();
-  myScale = 1;
   ListenToActions(true);
-  SetMarkedInGrass(true);
+  SetMarkedInGrass(true);  // This comes first, as DoIdleEffect has to see whether the weapon is marked in grass.
   DoIdleEffect();
   auto entity = myWeaponEntity();
   // Some weapons close a navigation area until somebody takes them.
@@ -57,11 +56,11 @@ void Weapon::DoStart() {
 }
 
 void Weapon::DoRemove(bool immediate) {
-  myRemoved = true;
+  myRemoved = true;  // From now on nothing marks the weapon as lying about.
   // A weapon that falls off the map vanishes without an effect, and so does one that doesn't stay for a moment.
   if (!myActionAgent->IsCurrentActionType(MyActionType::Fall) && myDestroyDelay > 0) PlayDestroyEffects();
 
-  ListenToActions(false);
+  ListenToActions(false);  // OnRemove ends its actions, after which the weapon would be marked in grass again.
   myGlobalIdleEffectIns.End();
   SetMarkedInGrass(false);
   myGrassIdleEffectIns.End();
@@ -70,7 +69,7 @@ void Weapon::DoRemove(bool immediate) {
   ResetNavMask();
   myPickTrigger.End();
 
-  if (myRemoveIdleEffectDelayOnRemove > 0 && IsActive())
+  if (myRemoveIdleEffectDelayOnRemove > 0 && IsActive())  // Nothing runs on a hidden node.
     After(myRemoveIdleEffectDelayOnRemove, [this] { myIdleEffectIns.End(); });
   else
     myIdleEffectIns.End();
@@ -144,7 +143,7 @@ void Weapon::ChangeSkin(int32_t currentSkinId, int32_t newSkinId) {
   ShowRenderers(Visible());
   myAnimator = skin->myAnimator;
   myWeaponEntity()->WeaponSkinId = newSkinId;
-  OnRendererUpdated(this, previous);
+  OnRendererUpdated(this, previous);  // comes last, as listeners ask which skin it is
 }
 
 int32_t Weapon::GetWeaponSkinEffectTrigger() const {
@@ -272,7 +271,7 @@ void Weapon::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {
 }
 
 void Weapon::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak) {
-  SetMarkedInGrass(true);
+  SetMarkedInGrass(true);  // before DoIdleEffect, as in DoStart
   DoIdleEffect();
 }
 
@@ -357,6 +356,7 @@ void Weapon::OnFlyEnd(BaseAction& action) { PlayOnSelf(myFlyEndTriggerPrefab, Se
 void Weapon::OnArmed(bool isPick) {
   ResetNavMask();
   isArmed = true;
+  // With the weapon as its parent object, the effect can end when the weapon goes.
   if (!myPickTrigger)
     myPickTrigger =
         TriggerManager::ExecuteTrigger(myPickTriggerPrefab, /*source=*/node, /*target=*/node, /*parentObj=*/node);
@@ -394,6 +394,7 @@ bool Weapon::IsContinuedCast() const {
   return skill && skill->IsSkillDown;
 }
 
+// The same, but false for skills that are cast only once while the button is held (DontContinueCast).
 bool Weapon::CanRegisterContinueCast() const {
   auto skill = GameEntityManager::GetInfo<SkillInfo>(GetAttackSkill());
   return skill && skill->IsSkillDown && !skill->DontContinueCast;

@@ -91,10 +91,12 @@ class Weapon : public LooseObject, public IBattleObject, public IAnimatorObject 
   virtual void OnSkillEnd(SkillAction& action, bool isBreak);
 
   // ---- what it can do
+  // Whether this kind of weapon acts when its button is pressed, when that is let go, and again after its skill was
+  // broken off. IsContinuedCast answers the first for the skill that the button stands for just now.
   virtual bool HasSkillDown() const { return false; }
   virtual bool HasSkillUp() const { return true; }
   virtual bool ContinueAfterBreak() const { return false; }
-  virtual bool CanDoSkill() const { return true; }
+  virtual bool CanDoSkill() const { return true; }  // false: the attack button throws the weapon
   virtual bool CanDoThrow() const;
   virtual int32_t GetAttackSkill() const;
   bool IsContinuedCast() const;

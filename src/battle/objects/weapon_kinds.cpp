@@ -156,6 +156,8 @@ int32_t WeaponWithBullet::GetAttackSkill() const {
 
 Text WeaponWithBullet::GetAnimationPostfix() const { return GetBullet() < 1 ? "no_bullet" : Text(); }
 
+// The owner's pose goes by the server's count, and not by the reckoned one of GetBullet: it changes once the server has
+// told of the last bullet.
 void WeaponWithBullet::UpdateOwnerBulletParam() {
   if (myOwner) myOwner->myAnimationController->SetParamBool("has_bullet", myWeaponWithBulletEntity()->Bullet > 0);
 }
@@ -169,8 +171,10 @@ void WeaponWithBullet::UpdateBulletTrigger() {
                                                                /*target=*/owner, /*parentObj=*/owner);
 }
 
-// The owner's pose and effects tell whether the gun is loaded.
+// The owner's pose and effects tell whether the gun in his hand is loaded. A spare one, which may be reloaded
+// meanwhile, doesn't count.
 void WeaponWithBullet::ShowOwnerLoaded() {
+  if (!IsArmed()) return;
   UpdateOwnerBulletParam();
   UpdateBulletTrigger();
 }
@@ -179,9 +183,7 @@ void WeaponWithBullet::ShowOwnerLoaded() {
 // here.
 void WeaponWithBullet::Created() {
   Weapon::Created();
-  OnOwnerUpdated.Add(this, [this](auto...) {
-    if (IsArmed()) ShowOwnerLoaded();
-  });
+  OnOwnerUpdated.Add(this, [this](auto...) { ShowOwnerLoaded(); });
 }
 
 void WeaponWithBullet::OnArmed(bool isPick) {
@@ -294,7 +296,7 @@ int32_t WeaponBreakable::GetSourceFaction() const {
 
 void WeaponBreakable::DoRemove(bool immediate) {
   Weapon::DoRemove(immediate);
-  myPreStatusTrigger.End(/*immediate=*/true);
+  myPreStatusTrigger.End(/*immediate=*/true);  // The effect of the weapon's end takes its place.
 }
 
 // ---- shields
@@ -407,7 +409,7 @@ void WeaponBall::DoRemove(bool immediate) {
   myActionAgent->OnActionEnd.RemoveAll(this);
   myActionAgent->OnActionStart.RemoveAll(this);
   StopAimCamera();
-  HideBallArrow();
+  HideBallArrow();  // The end of the ball's actions, in WeaponNormal::DoRemove, may have asked for it again.
 }
 
 void WeaponBall::Destroyed() {

@@ -64,8 +64,8 @@ class WeaponCatch : public Weapon {
   void MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak) override;
 };
 
-// ---- weapons with bullets. A full magazine counts as 10,000. The server counts the bullets; while a gun fires on, the
-// client reckons them between the server's reports.
+// ---- weapons with bullets. A full magazine counts as 10,000. The server counts the bullets. While a gun fires on,
+// the client reckons by itself how many have left since it began, and returns to the server's count at the end.
 
 class WeaponWithBullet : public Weapon {
  public:

@@ -28,9 +28,11 @@ struct SkillIndicateInfo {
   int32_t DragIndicateId = 0;     // mark that takes its place when the button is dragged; 0: none
   bool HasMinRangeIndicate = false;
   float DelayChangeIndicate = 0;
-  int32_t ChangeIndicateId = 0;          // mark that takes its place after DelayChangeIndicate seconds; 0: none
-  float TargetDistScale = 1;             // factor for the distance from the character to the main mark
-  bool TrackScale = true;                // the track grows with the character or his weapon
+  int32_t ChangeIndicateId = 0;  // mark that takes its place after DelayChangeIndicate seconds; 0: none
+  float TargetDistScale = 1;     // factor for the distance from the character to the main mark
+  // The track grows with the character or his weapon. It must not if the mark goes to the aim point, as the track is as
+  // long as the way there then.
+  bool TrackScale = true;
   bool ScaleOffsetByGlobalScale = true;  // Offset grows with the character or his weapon
   bool Broadcast = false;                // the other players see it, too
   bool CameraDistEnable = false;

@@ -57,12 +57,12 @@ void IndicateManager::OnControlCharacterUpdated(const Weak<MyCharacter>& pre, co
 void IndicateManager::HandleOnActionStart(Node*, BaseAction& action) {
   auto skill = SkillOf(action);
   if (!skill) return;
+  myCurrentSkillStart = skill->ClassId;  // set before the marks are shown, which look by it whether they are refused
   // The marks may have been hidden since the press, and the button forgotten with them.
   if (!myBtn) myBtn = myPreBtn;
   if (auto indicate = IndicateOf(skill); indicate && indicate->ShowOnSkillStart && myBtn && myBtn->IsDown())
     // The button is copied, as HideIndicate may clear myBtn meanwhile.
     ShowIndicate(skill->ClassId, Btn(myBtn), SkillPanel::Instance()->myCancelRegion, /*force=*/true);
-  myCurrentSkillStart = skill->ClassId;
 }
 
 // A skill is over, and with it the marks that were shown while it ran.
@@ -98,6 +98,7 @@ void IndicateManager::ShowIndicate(int32_t skillId, const Btn& btn, const Region
 void IndicateManager::ShowIndicate(int32_t skillId, int32_t indicateId, const Btn& btn, const Region& region,
                                    bool force) {
   if (!Hero()) return;
+  // The marks of another skill go, and so do those that only wait for the start of theirs.
   if (myDelayHiding || (myCurrentSkillId != 0 && myCurrentSkillId != skillId)) HideIndicate(/*force=*/true);
   myBtn = btn;
 
@@ -208,7 +209,7 @@ void IndicateManager::HideIndicate(bool force) {
   }
 
   if (myIndicateInfo && myIndicateInfo->Broadcast) MeManager::Instance()->DoSkillIndicateEnd();
-  StopRoutines();
+  StopRoutines();  // No marks come later, either.
   myDelayHiding = false;
   myCurrentSkillId = 0;
   mySkillInfo = nullptr;

@@ -63,7 +63,8 @@ void SkillAimManager::MeUpdate(MyCharacter*, MyCharacter* postChar) {
 // stick does that.
 void SkillAimManager::StartAim(Node*, BaseAction& action) {
   auto* cast = action.As<SkillAction>();
-  if (myAim.action || !cast || !cast->mySkillScenario || !cast->mySkillInfo->AimInSkill) return;
+  if (myAim.action) return;  // Only one skill is aimed at a time.
+  if (!cast || !cast->mySkillScenario || !cast->mySkillInfo->AimInSkill) return;
   EndAim();  // An aim whose action has vanished without its end still listens to the input.
   myAim = {cast, cast->mySkillScenario, cast->mySkillInfo};
 
@@ -95,14 +96,14 @@ bool SkillAimManager::IsAimed(int32_t skillIndex) const {
 void SkillAimManager::OnSkillDown(const PointerEvent*, int32_t skillIndex) {
   if (!IsAimed(skillIndex)) return;
   myAim.justDown = true;
-  UpdateAimPos();
+  UpdateAimPos();  // LateFrame does this, too, but not before SkillAimStartDelay. The button aims from the start.
 }
 
 void SkillAimManager::OnSkillDrag(const Vector3&, int32_t skillIndex) {
   if (!IsAimed(skillIndex)) return;
   myAim.justDown = false;
   myAim.dragging = true;
-  UpdateAimPos();
+  UpdateAimPos();  // as in OnSkillDown
   // The control manager brings its aim point up to date only later in this frame, so LateFrame has to ask for it again.
   myAim.dirty = true;
 }
@@ -112,11 +113,12 @@ void SkillAimManager::OnSkillUp(const PointerEvent*, int32_t skillIndex, bool, b
   if (!IsAimed(skillIndex)) return;
   myAim.justDown = false;
   myAim.dragging = false;
-  myAim.dirty = false;
+  myAim.dirty = false;  // The server doesn't hear of the last moment of the drag.
   LocalEventManager::Instance()->OnSkillAimUp(myAim.skill.get(), cancel);
 }
 
-// Moves the aim point on while the button or the stick does so. The skill can only be aimed some time after its start.
+// Moves the aim point on while the button or the stick does so. In the first moments of some skills
+// (SkillAimStartDelay) only presses and drags of the button move it.
 void SkillAimManager::LateFrame() {
   auto me = MeManager::MainCharacter();
   if (!myAim.action || !myAim.skill || !me) return;

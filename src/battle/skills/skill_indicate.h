@@ -69,7 +69,7 @@ class RaycastIndicate : public SkillIndicate, public ITimeScaleObject {
   Text myShaderColorName = "_Color";
 
   Quaternion myLastRot;
-  float myRaycastLimitLength = 0, myLength = 0, myTimeScale = 1, myLastTime = 0, myFadeoutTime = -1, myPreAlpha = -1;
+  float myRaycastLimitLength = 0, myLength = 0, myTimeScale = 1, myLastTime = 0, myFadeoutTime = 0, myPreAlpha = -1;
   double myStartTime = 0;
 };
 

@@ -53,6 +53,7 @@ void SkillScenario::EachFrame() {
   if (length > 0 && myTimeElapsed > length) SetIntonateEnd();
 }
 
+// Called once, as EachFrame asks for myIntonateEnd before.
 void SkillScenario::SetIntonateEnd() {
   myIntonateEnd = true;
   OnIntonateEnd(*this);

@@ -38,7 +38,7 @@ class SkillScenario : public MyGameObject {
 
   // ---- its effects: those with a name, which hits end, and those that the server starts and ends by a key
   void RegistNamedTrigger(const Text& name, const TriggerRun& trigger);
-  TriggerRun GetNamedTrigger(std::string_view name) const;
+  TriggerRun GetNamedTrigger(std::string_view name) const;  // without such an effect a dead run, whose End does nothing
   void StartSkillClientTrigger(int32_t key, int32_t triggerId, const Ref<TriggerParams>& param);
   void EndSkillClientTrigger(int32_t key);
   void PlayKillEffect(MyCharacter& character, const Ref<TriggerParams>& param);

@@ -87,7 +87,7 @@ void GameGridTerrain::ClearGrid(const List<int32_t>& grids) {
 void GameGridTerrain::ClearGrid(int32_t grid) {
   auto entity = GetTerrain(grid);
   if (!entity) return;
-  entity->OnDestroy();
+  entity->OnDestroy();  // Grass looks up this cell once more, to take back who sees into it.
   GridTerrainDict.erase(grid);
   // On large maps the visual field watches some cells, and has to forget this one.
   if (myVisualSystemIndex > 0 && entity->Info->ByVisual)
@@ -95,7 +95,7 @@ void GameGridTerrain::ClearGrid(int32_t grid) {
   // An object that can't be destroyed stays for the terrain that comes next.
   if (entity->GridTerrain && entity->GridTerrain->CanDestroy)
     GameGridTerrainObjectManager::Instance()->DestroyGridTerrainObject(grid);
-  entity->ResetObject();
+  entity->ResetObject();  // Whoever still holds the entity must not change the object any more.
 }
 
 // Gives a cell a terrain of this class; null, with an error line, if the class is unknown.
@@ -111,7 +111,7 @@ Ref<GridTerrainEntity> GameGridTerrain::CreateGridTerrainEntity(int32_t grid, in
     isInView = VisualFieldManager::Instance()->AddVisualObj(myVisualSystemIndex, Grid2Vector(grid), grid);
   if (isInView) CreateGridTerrainObject(*entity);
 
-  entity->Start();
+  entity->Start();  // comes last, as it may set fire to the object
   return entity;
 }
 
@@ -142,7 +142,7 @@ void GameGridTerrain::OnVisualFieldIn(const Set<int32_t>& grids) {
 // These cells are far from the camera's view now, and need no objects.
 void GameGridTerrain::OnVisualFieldOut(const Set<int32_t>& grids) {
   for (int32_t grid : grids) {
-    if (auto entity = GetTerrain(grid); entity && entity->Info->ByVisual) {
+    if (auto entity = GetTerrain(grid)) {
       entity->ResetObject();
       GameGridTerrainObjectManager::Instance()->DestroyGridTerrainObject(grid);
     }

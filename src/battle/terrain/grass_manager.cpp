@@ -40,7 +40,8 @@ static void SetCulling(MyCharacter& character, Animator::Culling culling) {
 }
 
 // Keeps the look of a character in the grass right while he changes: he uses a skill that shows him, takes another
-// weapon, or gets another body for a while (`myTmpBody`). `rim` is the colour of the line around who is half hidden.
+// weapon, or gets another body for a while (`myTmpBody`). It does no harm to call this again for the same character, as
+// he steps into another patch.
 void GrassLooks::Watch(const Character& entity) {
   auto character = entity->ObjectAs<MyCharacter>().get();
   if (!character) return;
@@ -88,8 +89,10 @@ void GrassLooks::SetState(const Character& entity, GrassState state, Color rim) 
   auto& look = myLooks[entity->Id];
   if (state != GrassState::Show) look.rim = rim;
   // A running skill shows the character. The state waits for its end.
-  if (state != GrassState::Show && RunsSkill(*character, std::mem_fn(&SkillScenario::myShowCharacterInGrass)))
-    return void(look.afterSkill = state);
+  if (state != GrassState::Show && RunsSkill(*character, std::mem_fn(&SkillScenario::myShowCharacterInGrass))) {
+    look.afterSkill = state;
+    return;
+  }
   if (look.state == state) return;
   look.state = state;
 

@@ -33,7 +33,7 @@ class GrassLooks : public Object {
   struct Look {
     GrassState state = GrassState::Show;
     std::optional<GrassState> afterSkill;
-    Color rim;
+    Color rim;  // of the line around who is half hidden
   };
   void SetFaded(MyGameObject& object, bool faded, Color rim);
   void OnSkillStart(MyCharacter& character, BaseAction& action);

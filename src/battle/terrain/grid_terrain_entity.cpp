@@ -95,6 +95,7 @@ void GridTerrainGrassEntity::Start() {
 
 void GridTerrainGrassEntity::Refresh() { CheckCanSee(); }
 
+// The grass of this cell goes, and who hid in it is seen. His action of hiding ends later, and calls Leave once more.
 void GridTerrainGrassEntity::OnDestroy() {
   Terrain()->OnAreaUpdated(Grid).RemoveAll(this);
   for (auto& character : List(CharacterList)) Leave(character);
@@ -109,11 +110,11 @@ void GridTerrainGrassEntity::Enter(const Character& character) {
   myLooks.Watch(character);
 }
 
-// A character no longer hides in this cell. From here he doesn't see into any grass any more.
+// A character no longer hides in this cell. He is seen again, and doesn't see into any grass from here any more.
 void GridTerrainGrassEntity::Leave(const Character& character) {
-  if (!CharacterList.Remove(character)) return;
+  if (!CharacterList.Remove(character)) return;  // OnDestroy has let him leave already.
   ClearState(character->Id);
-  myLooks.Forget(character);
+  myLooks.Forget(character);  // shows him
 }
 
 GrassState GridTerrainGrassEntity::GetState(const Character& character) const { return myLooks.GetState(*character); }
@@ -161,7 +162,7 @@ void GridTerrainGrassEntity::RemoveSeerFrom(int32_t characterId, int32_t grid) {
 
 // Another cell has changed. Who has tried to see into it may see farther now, or less far.
 void GridTerrainGrassEntity::OnGridTerrainUpdated(int32_t grid) {
-  if (grid == Grid) return;
+  if (grid == Grid) return;  // This cell itself is new, and nobody hides in it yet.
   for (auto& character : List(CharacterList))
     if (ViewVisited[character->Id].contains(grid)) SpreadView(*character);
 }

@@ -133,7 +133,7 @@ void GridTerrainGrass::Grow(float fastForward) {
 // The ash goes, and after VisibleDelay seconds the grass is seen again.
 void GridTerrainGrass::DoGrow() {
   myState = GridGrassState::Grass;
-  StopRoutines();
+  StopRoutines();  // If the fire hasn't hidden the grass yet, it must not do so now.
   myAshTrigger.End();
   Later(VisibleDelay, &GridTerrainGrass::Visible);
   TriggerManager::ExecuteTrigger(GrowTriggerPrefab, node);

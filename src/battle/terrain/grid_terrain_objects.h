@@ -143,7 +143,7 @@ class GridTerrainGrassManager : public SceneInstance<GridTerrainGrassManager, Ga
   void UpdateCell(int32_t grid);
   void UpdateIdle(const Idle& idle) const;
 
-  std::vector<Idle> myGrassIdleObject;
+  std::vector<Idle> myGrassIdleObject;  // walked as a copy, as an effect that starts or ends may change it
   bool myShowGrassIdle = false;
   RoutineSlot myCheck;
 };

@@ -94,7 +94,7 @@ class AutoSpawnGroup : public Component {
     float density = 0;
     int32_t spacing = 0;     // each place keeps so many cells to every side for itself
     bool closeWall = false;  // each place must touch an obstacle
-    int32_t index = 0;
+    int32_t index = 0;       // Each area has its own. Places of different areas take no heed of each other.
   };
   int32_t myWidth = 0, myHeight = 0;
   Color myColor;

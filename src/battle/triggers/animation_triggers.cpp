@@ -76,7 +76,7 @@ struct StatePlayer : BaseTrigger {
   float myFastForwardTime = 0;     // seconds of the state that are left out
   bool myUseWeaponPostfix = true;  // plays the state that goes with the weapon in hand, as "idle_gun" for "idle"
   bool myForcePlay = false;        // The state goes on while no camera sees it.
-  bool myMutex = true;             // ends an AnimationTrigger that runs on the same source
+  bool myMutex = true;             // A source has only one effect with this at a time: the next one ends it.
   int32_t myLayer = 0;
   struct {
     Weak<Animator> animator;
@@ -138,6 +138,7 @@ struct AnimationTrigger : StatePlayer {
 REGISTER_COMPONENT(AnimationTrigger)
 
 void AnimationTrigger::OnTriggerStart() {
+  // This comes first, as the effect that it ends goes back to the default state.
   if (myMutex) EndOthersOnSource(ClassOf<AnimationTrigger>());
   float skippedByParam = Param<float>("fastForwardTime").value_or(0);
   Text state = myStateName.empty() ? Param<Text>("anim_name").value_or("") : myStateName;
@@ -250,7 +251,7 @@ struct AnimationAssistDirTrigger : BaseTrigger {
   List<Vector3> SupportDir = {{0, 0, 1}, {0, 0, -1}, {1, 0, 0},  {-1, 0, 0},
                               {1, 0, 1}, {-1, 0, 1}, {1, 0, -1}, {-1, 0, -1}};
   List<Text> myAnimationNames = {"dao_F", "dao_B", "dao_R", "dao_L", "dao_FR", "dao_FL", "dao_BR", "dao_BL"};
-  bool myMutex = true;
+  bool myMutex = true;  // as in StatePlayer
   struct {
     Weak<Animator> animator;
   } run;
@@ -378,8 +379,8 @@ void CharacterDoExtraAnimationEndTrigger::OnTriggerStart() {
 
 // ---- "behaviours" of a state
 
-// An effect that begins with the state. It ends when the animator leaves the state, unless that is exactly at the
-// state's end.
+// An effect that begins with the state. It ends when the animator leaves the state. Only if the state has been played
+// exactly to its end, the effect goes on, and ends by itself.
 struct TriggerStateMachineBehaviour : StateBehaviour {
   Weak<Node> myTriggerPrefab;
   TriggerRun myTrigger;

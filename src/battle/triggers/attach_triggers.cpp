@@ -1,4 +1,5 @@
-// Kinds that hang an effect on a bone, and objects under the effect.
+// Kinds that hang an effect on a bone, and objects under the effect. The source is always there when an effect starts;
+// later it may be gone.
 
 #include "battle/objects/my_character.h"
 #include "battle/objects/weapon.h"
@@ -64,6 +65,7 @@ void AttachToBoneTrigger::OnTriggerStart() {
   if (myUseHitRotation) run.hitRot = Param<Quaternion>("hit_rotation");
   if (myUseSkillScale && ParentSkillEntity()) run.skillScale = ParentSkillEntity()->Scale;
 
+  // A random rotation takes the place of the fixed one.
   auto upTo = [](float limit) { return RandomUtils::Range(0.f, limit); };
   auto& random = myRandomRotation;
   run.turn =
@@ -74,7 +76,7 @@ void AttachToBoneTrigger::OnTriggerStart() {
   Place(bone);
   if (myFollowParentActive) ShowChildren(run.parent->IsActive());
   WatchOwner();
-  FirePositionSet();
+  FirePositionSet();  // The effect's other triggers may have waited for its place. They go on now.
 }
 
 Pose AttachToBoneTrigger::ReadBone() const {
@@ -146,9 +148,8 @@ void AttachToBoneTrigger::WatchOwner() {
   if (run.weapon) TriggerKit::RelayVisible(*this, *run.weapon);
 }
 
-// Follows the bone: for myMoveTime seconds, or always if that is below 0.
 void AttachToBoneTrigger::LateFrame() {
-  if (!run.parent) return;
+  if (!run.parent) return;  // The effect stays where the bone was last, until something else ends it.
   if (myFollowParentActive) ShowChildren(run.parent->IsActive());
   run.time += DeltaTime();
   if (myMoveTime < 0 || run.time < myMoveTime) Place(ReadBone());
@@ -249,7 +250,7 @@ void AttachObjectTrigger::SetEnable(bool enable) { myGEnable = enable; }
 void AttachObjectTrigger::OnTriggerStart() {
   if (!KeepRunningIf(myGEnable && GetPrefab())) return;
   PositionTrigger::WhenPlaced(this, &AttachObjectTrigger::CreateObject);
-  if (IsRunning()) EachFrame();  // The frame in which it starts counts, too.
+  if (IsRunning()) EachFrame();  // If the object is there already, this frame counts for it, too.
 }
 
 // Copies the object and puts it to its place. CreateObject does the rest; derived kinds may add something in between.
@@ -273,7 +274,7 @@ void AttachObjectTrigger::CreateCommonObject() {
   auto gun = TriggerKit::ParentGunSkill(*this);
   float width = gun && (myUseGunBulletSizeScale || myUseGunBulletWidthScale) ? gun->GunBulletSizeScale : 1;
   object->SetLocalScale({width, width, myUseGunBulletSizeScale ? width : 1});
-  if (myParticleScale) ParticleUtils::ParticleScalePrepare(*object);
+  if (myParticleScale) ParticleUtils::ParticleScalePrepare(*object);  // The particles grow and shrink with the object.
   run.rangeAdjuster = object->GetBelow<EffectRangeAdjuster>();
 }
 
@@ -302,13 +303,13 @@ void AttachObjectTrigger::CreateObject() {
   float late = run.late * SpeedScale();
   for (auto* particles : object.GetAll<ParticleSystem>(/*includeInactive=*/true)) {
     run.particles.push_back(particles);
-    if (myParticleSimulate) particles->SimulateByHand(late);
+    if (myParticleSimulate) particles->SimulateByHand(late);  // From now on only EachFrame moves them.
   }
   if (late > 0)
     for (auto* animator : object.GetAll<Animator>()) animator->Step(late);
   if (auto timed = object.Get<ITimeScaleObject>()) timed->SetTimeScale(TriggerHelper::GetTimeScale(*this));
   for (auto* setter : object.GetAll<ISourceSetter>(/*includeInactive=*/true))
-    setter->SetSource(TriggerHelper::GetParentObj(*this, /*attachToSource=*/true, "source"));
+    setter->SetSource(TriggerHelper::GetTriggerSource(*this));
 }
 
 void AttachObjectTrigger::EachFrame() {
@@ -411,7 +412,7 @@ void AttachObjectTrigger::OnTriggerEnd() {
 
 // From now on other effects don't find the object by myNotifyGlobalKey.
 void AttachObjectTrigger::Unregister() {
-  auto manager = TriggerManager::Instance();
+  auto manager = TriggerManager::Instance();  // null while the scene is closed
   if (!manager || !run.isRegistered) return;
   run.isRegistered = false;
   manager->NotifyRemoveGloablObject(*this, myNotifyGlobalKey);
@@ -438,7 +439,7 @@ Weak<Node> AttachObjectByFactionTrigger::GetPrefab() const {
   return mySourceCharacter()->GetFaction() == MeManager::Faction() ? mySelfObj : myEnermyObj;
 }
 
-// Runs a second effect on the attached object.
+// Runs a second effect on the attached object, if there is one.
 struct AttachObjectWithTrigger : AttachObjectTrigger {
   Weak<Node> triggerPrefab;
   void CreateCommonObject() override;
@@ -522,6 +523,7 @@ void AttachObjectAroundTrigger::EachFrame() {
   float count = countSteps * static_cast<float>(std::max(1, myCountScaleBase)) + static_cast<float>(myBaseCount);
   float range = std::min(360.f, rangeSteps * myRotRangeScaleBase + myBaseRotRange);
 
+  // A larger arc alone moves nothing: the copies spread over it when the next ones come.
   if (int32_t wantedCount = std::min(myMaxCount, ClampTo<int32_t>(count)); wantedCount > run.copies.Count())
     Spread(wantedCount, range, /*bothEnds=*/true);
   run.grows = range < 360;
@@ -531,7 +533,7 @@ void AttachObjectAroundTrigger::EachFrame() {
 
 // Keeps the copies for the next run of this instance, which begins with an empty `run`.
 void AttachObjectAroundTrigger::OnTriggerEnd() {
-  for (auto& copy : run.copies) {
+  for (auto& copy : run.copies) {  // They hang on this node, so they are there as long as it is.
     copy->SetActive(false);
     myPoolList.push_back(copy);
   }

@@ -56,8 +56,8 @@ void TriggerInfo::EndAndDestroy(bool immediate) {
 // The run is over. Its instance goes back to the pool of the manager, which is only missing while the scene closes.
 void TriggerInfo::DoEndAndDestroy() {
   LeaveSource();
-  for (auto* trigger : myTriggers) trigger->OnTriggerEndBase();
-  myRunNumber = 0;  // Whoever holds this run reads it as over from now on.
+  for (auto* trigger : myTriggers) trigger->OnTriggerEndBase();  // This catches its own errors, unlike a fade-out.
+  myRunNumber = 0;  // Whoever holds this run reads it as over from now on, also the listeners that are called next.
   OnDestroyEvent(*this);
   OnDestroyEvent.Clear();
   OnSpeedScaleChanged.Clear();
@@ -230,8 +230,9 @@ void BaseTrigger::EndOthersOnSource(const ClassInfo& kind) {
   TriggerRun runBefore = before ? before->Info().CurrentRun() : nullptr;
   mySourceKind = &kind;
   manager->NotifyStartObjectMutexTrigger(*this, &kind);  // The effect of the trigger before begins to end.
-  // That effect may take a while to fade out, but what the trigger before has changed must be undone now. If the effect
-  // is over already, its instance may serve another run, and is left alone.
+  // That effect may take a while to fade out, but what the trigger before has changed must be undone now. Its end
+  // leaves this trigger the place that it has taken above. If the effect is over already, its instance may serve
+  // another run, and is left alone.
   if (runBefore) before->OnTriggerEndBase();
 }
 

@@ -1,5 +1,8 @@
 // Kinds that move the camera of the match, whoever their source is: a WrapMeTrigger keeps them to the player's own.
-// In a scene without that camera they end at once.
+// In a scene without that camera they end at once. Otherwise it is there until the scene is closed. So what they do
+// when they fade out or end must ask for it again.
+//
+// The source is always there when an effect starts; later it may be gone.
 
 #include "battle/triggers/trigger_kit.h"
 #include "model/moving_entities.h"
@@ -193,7 +196,7 @@ REGISTER_COMPONENT(CameraShakeSimpleTrigger)
 
 void CameraShakeSimpleTrigger::OnTriggerStart() {
   if (!KeepRunningIf(bool(MatchCamera()))) return;
-  EndOthersInScene(GetClass());
+  EndOthersInScene(GetClass());  // All shakes use the camera's one offset.
   // How strong the shake is depends on where the effect is.
   PositionTrigger::WhenPlaced(this, &CameraShakeSimpleTrigger::Shake);
 }
@@ -206,7 +209,7 @@ void CameraShakeSimpleTrigger::Shake() {
 }
 
 void CameraShakeSimpleTrigger::EachFrame() {
-  if (!IsRunning()) return;
+  if (!IsRunning()) return;  // A newer shake has the camera, while the rest of this effect still fades out.
   run.elapsed += FrameTime::delta;
   if (KeepRunningIf(MatchCamera() && run.elapsed < myTime)) MatchCamera()->myOffset = run.shake.At(run.elapsed);
 }
@@ -291,6 +294,7 @@ Routine PauseFollowCameraTrigger::Glide(float seconds) {
   MatchCamera()->Pause = false;
 }
 
+// An effect that ends without a fade-out hasn't glided, and the camera still stands.
 void PauseFollowCameraTrigger::OnTriggerEnd() {
   if (MatchCamera()) MatchCamera()->Pause = false;
 }

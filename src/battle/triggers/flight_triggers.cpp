@@ -1,4 +1,7 @@
-// Kinds that let an effect fly, rain down or stretch between two places.
+// Kinds that let an effect fly, rain down or stretch between two places. Those that place the effect's own node call
+// FirePositionSet when it has its first place: the effect's other triggers may have waited for that.
+//
+// The source is always there when an effect starts; later it may be gone.
 
 #include <numbers>
 
@@ -98,7 +101,7 @@ struct TrackTrigger : PositionTrigger {
 REGISTER_COMPONENT(TrackTrigger)
 
 void TrackTrigger::OnTriggerStart() {
-  // A character who is just turning quickly looks in his new direction at once.
+  // A character who is just turning quickly looks in his new direction at once, so that the effect leaves from there.
   if (auto character = mySourceCharacter(); character && myCharacterTurnImmediate)
     character->myMoveAgent->SetRotation(character->myMoveAgent->GetCharacterRotation());
 
@@ -386,6 +389,7 @@ void MultiTrackTrigger::EachFrame() {
 void MultiTrackTrigger::StartOne() {
   auto spread = [&](float range) { return run.random.Range(-range, range); };
   Node* skill = myParentSkill()->node;
+  // The bone's place or, if there is no object with it, the skill's.
   Pose origin = TriggerHelper::GetTransform(*this, run.origin, myBoneName, {skill->Position(), skill->Rotation()});
   Vector3 offset = myOffset;
   if (myStartPosRange != Vector3())
@@ -531,7 +535,8 @@ void DirectLinkTrigger::OnTriggerStart() {
   run.endObj = TriggerKit::CreateShownCopy(myEndObjPrefab, node);
   run.linkObj = TriggerKit::CreateShownCopy(myLinkPrefab, node);
   StartOnObjects(myObjStartTrigger);
-  LinkBase::OnTriggerStart();  // puts all three to their places
+  // Puts all three to their places. It comes last, as it then tells the effect's other triggers that all is there.
+  LinkBase::OnTriggerStart();
 }
 
 void DirectLinkTrigger::StartOnObjects(Weak<Node> prefab) {
@@ -596,6 +601,7 @@ void CrossMapTrigger::EachFrame() {
 }
 
 void CrossMapTrigger::OnTriggerEnd() {
+  // Without a mark for the object, RemovePoint does nothing.
   if (auto marks = GlobalMiniMapManager::Instance(); marks && run.object) marks->RemovePoint(*run.object);
   TriggerKit::Destroy(run.object);
 }

@@ -1,5 +1,7 @@
 // Kinds that show nothing themselves: they decide which other effects run, and when their own one ends. Effects that
 // shall go on after that get another parent: the trigger that has started the own effect (OwnParent).
+//
+// The source is always there when an effect starts; later it may be gone.
 
 #include <charconv>
 
@@ -57,9 +59,11 @@ void SequenceTrigger::OnTriggerStart() {
 }
 
 void SequenceTrigger::EachFrame() {
+  // Once all have been started, this effect only waits for their ends (SubTrigger_OnDestroyEvent).
   if (run.next == run.steps.size() || !KeepRunningIf(bool(mySource()))) return;
   run.elapsed += DeltaTime();
-  // Starts each effect whose time has come, and tells it by how much it is late.
+  // Starts each effect whose time has come, and tells it by how much it is late. One that ends at once isn't waited
+  // for, even if it still fades out.
   for (; IsRunning() && run.next < run.steps.size() && run.steps[run.next].time <= run.elapsed; ++run.next) {
     auto [time, prefab] = run.steps[run.next];
     if (auto child = StartChild(prefab, this, run.elapsed - time); child && !child->myEnd) {
@@ -109,7 +113,6 @@ void DelayBehaviourTrigger::EachFrame() {
   if (!run.triggered && run.time >= myDelayTime) Fire();
 }
 
-// The delay is over: starts the other effect.
 void DelayBehaviourTrigger::Fire() {
   run.triggered = true;
   StartChild(myTriggerPrefab, this);
@@ -320,7 +323,8 @@ void NotifyGlobalTrigger::OnTriggerEnd() {
   if (auto manager = TriggerManager::Instance()) manager->NotifyRemoveGloablObject(*this, myKey);
 }
 
-// Starts an effect on the object that another effect of the same source has registered under the key.
+// Starts an effect on the object that another effect of the same source has registered under the key. Without such an
+// object nothing starts.
 struct GlobalObjectTrigger : BaseTrigger {
   Text myKey;
   Weak<Node> myTrigger;
@@ -437,7 +441,7 @@ void EndByParentTriggerTrigger::EachFrame() {
 
 // ---- ending something else
 
-// Ends the effect of the parent skill whose TriggerInfo has this name.
+// Ends the effect of the parent skill whose TriggerInfo has this name. If none of that name runs, nothing happens.
 struct EndNamedTrigger : BaseTrigger {
   Text myName;
   void OnTriggerStart() override;

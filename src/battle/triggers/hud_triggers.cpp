@@ -1,4 +1,5 @@
-// Kinds that reach into the battle screen. In a scene without it they show nothing.
+// Kinds that reach into the battle screen. In a scene without it they show nothing. The source is always there when an
+// effect starts; later it may be gone.
 
 #include "battle/actions/action_agent.h"
 #include "battle/actions/action_kit.h"
@@ -91,7 +92,7 @@ void HideAttachUITrigger::OnTriggerEnd() {
 
 // ---- showing something on the screen
 
-// Shows a part of the screen over the source or the target.
+// Shows a part of the screen over the source or the target. Without a target it follows nobody.
 struct AttachUITrigger : BaseTrigger {
   Weak<Node> myUIPrefab;
   bool myAttachToTarget = false;
@@ -207,7 +208,7 @@ std::optional<int32_t> ShowShieldQualityAsShieldTrigger::Amount() const {
 struct CreateActionShieldHpTrigger : BaseTrigger {
   Weak<Node> myHpPrefab;
   struct {
-    int32_t cookie = 0;  // of the status that has a bar; 0: none
+    int32_t cookie = 0;  // of the status whose bar goes at the end, if it has got one; 0: none
   } run;
   void OnTriggerStart() override;
   void OnTriggerEnd() override;
@@ -233,7 +234,7 @@ void CreateActionShieldHpTrigger::OnTriggerEnd() {
 // Marks the source on the mini-map.
 struct AttachMiniMapPointTrigger : BaseTrigger {
   Weak<Node> myPointPrefeb;
-  bool RemovePointByEnd = false;
+  bool RemovePointByEnd = false;  // false: the mark outlives the effect, for a RemoveMiniMapPointTrigger to take away
   bool AttachToObject = false, AttachToSelf = false;  // the source's node or its own, in place of the source's entity
   struct {
     std::optional<int32_t> point;
@@ -252,7 +253,7 @@ void AttachMiniMapPointTrigger::OnTriggerStart() {
     run.point = marks->AddPoint(*myPointPrefeb, *node);
   else if (AttachToObject)
     run.point = marks->AddPoint(*myPointPrefeb, *mySource());
-  else
+  else if (object->myEntity)  // Goods on show, for example, have no record in the match.
     run.point = marks->AddPoint(*myPointPrefeb, *object->myEntity);
 }
 

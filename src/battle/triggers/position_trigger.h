@@ -25,6 +25,6 @@ class PositionTrigger : public BaseTrigger {
   COMPONENT(PositionTrigger, BaseTrigger)
 
  protected:
-  void FirePositionSet();
+  void FirePositionSet();  // The node has its place now: the triggers that wait for that go on.
   void OnTriggerReset() override;
 };

@@ -1,4 +1,4 @@
-// Kinds that change how the source is drawn.
+// Kinds that change how the source is drawn. It is always there when an effect starts; later it may be gone.
 
 #include "battle/objects/character_agents.h"
 #include "battle/objects/items.h"
@@ -286,7 +286,7 @@ struct ChangeMaterialTrigger : ReplaceMaterialTrigger {
 REGISTER_COMPONENT(ChangeMaterialTrigger)
 
 void ChangeMaterialTrigger::OnTriggerStart() {
-  if (myMutex) EndOthersOnSource(GetClass());
+  if (myMutex) EndOthersOnSource(GetClass());  // The one before gives the source its materials back now.
   auto renderers = ListedOrAll(OwnRenderers<MyCharacter, Weapon>(*mySource()), *mySource(), /*particles=*/true);
   if (!myForever) return ApplyUntilEnd<ReplaceMatObject>(renderers, myMatId, myMaterial);
   // For good, the list takes the place of all materials, whatever myMatId says.
@@ -323,8 +323,9 @@ void FollowSourceMatTrigger::OnTriggerStart() {
   auto* parent = TriggerKit::Get<TriggerInfo>(myParentObject());
   auto renderer = mySource()->GetBelow<ModelRenderer>();
   auto body = parent && parent->mySource ? BodyMaterial(*parent->mySource) : nullptr;
-  if (KeepRunningIf(renderer && !renderer->materials.empty() && body))
-    run = {renderer, std::exchange(renderer->materials.front(), body->Copy())};
+  if (!KeepRunningIf(renderer && !renderer->materials.empty() && body)) return;
+  run = {renderer, renderer->materials.front()};
+  renderer->materials.front() = body->Copy();  // Later changes of the character's material don't show on the model.
 }
 
 void FollowSourceMatTrigger::OnTriggerEnd() {
@@ -346,6 +347,7 @@ void DisableShadowTrigger::OnTriggerStart() {
   for (auto& renderer : run.renderers) renderer->castShadows = false;
 }
 
+// All of them cast a shadow afterwards, even one that cast none before.
 void DisableShadowTrigger::OnTriggerEnd() {
   for (auto& renderer : Existing(&run.renderers)) renderer->castShadows = true;
 }
@@ -429,7 +431,7 @@ void EffectColor::SetColor(Color color, float fadeTime, ECLayer layer, const voi
     else
       mySco = StateColorObject::Create(myRenderer, /*stateColor=*/Color());
   }
-  SetEnabled(true);
+  SetEnabled(true);  // EachFrame has switched this off if no layer was left.
   auto& info = myLayers[LayerIndex(layer)];
   if (!info) info = ECLayerInfo{.Color = ColorBelow(LayerIndex(layer)).value_or(myDefaultColor)};
   info->BeginFade(fadeTime);

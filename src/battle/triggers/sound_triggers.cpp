@@ -1,4 +1,5 @@
-// Kinds that play the AudioSource of their node, or let a character speak.
+// Kinds that play the AudioSource of their node, or let a character speak. An effect's source, which is always there
+// when the effect starts, is another thing: the object on which the effect runs.
 
 #include "battle/actions/action_agent.h"
 #include "battle/objects/character_voice.h"

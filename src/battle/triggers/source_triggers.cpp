@@ -1,4 +1,8 @@
-// Kinds that move, turn, scale, hide or change the source, its bones and its weapon.
+// Kinds that move, turn, scale, hide or change the source, its bones and its weapon. The source is always there when an
+// effect starts; later it may be gone.
+//
+// Where only one effect of a kind may run, the new one first ends the others (EndOthersOnSource, EndOthersInScene).
+// These undo their change at once, which would otherwise undo the new one.
 
 #include "battle/actions/action_agent.h"
 #include "battle/objects/character_agents.h"
@@ -210,12 +214,12 @@ struct SourceShakeTrigger : BaseTrigger {
 REGISTER_COMPONENT(SourceShakeTrigger)
 
 void SourceShakeTrigger::OnTriggerStart() {
-  EndOthersInScene(GetClass());
+  EndOthersInScene(GetClass());  // The one before puts its source back now, which may be this very one.
   run = {Shake(*this, myAmount, myTime, myHalfDis), mySource()->Position()};
 }
 
 void SourceShakeTrigger::EachFrame() {
-  if (!IsRunning()) return;
+  if (!IsRunning()) return;  // A newer shake has ended this one, while the rest of its effect still fades out.
   run.elapsed += FrameTime::delta;
   if (KeepRunningIf(mySource() && run.elapsed < myTime))
     mySource()->SetPosition(run.startPos + run.shake.At(run.elapsed));
@@ -262,7 +266,7 @@ struct HideSourceTrigger : BaseTrigger {
 REGISTER_COMPONENT(HideSourceTrigger)
 
 void HideSourceTrigger::OnTriggerStart() {
-  EndOthersOnSource(GetClass());
+  EndOthersOnSource(GetClass());  // The one before shows the source again.
   Show(myShowOnStart);
 }
 
@@ -316,7 +320,7 @@ struct ResetBoneScalerTrigger : BaseTrigger {
 REGISTER_COMPONENT(ResetBoneScalerTrigger)
 
 void ResetBoneScalerTrigger::OnTriggerStart() {
-  EndOthersOnSource(GetClass());
+  EndOthersOnSource(GetClass());  // The one before lets the bones be scaled again.
   auto reset = [&]<class Scaler>(List<Weak<Scaler>>& stoppedScalers) {
     for (auto* scaler : mySource()->GetAll<Scaler>()) {
       stoppedScalers.push_back(scaler);
@@ -373,7 +377,6 @@ void SourceBoneAttachToTargetBoneTrigger::UpdateTransform() {
   if (myFollowScale) run.bone->SetLocalScale(run.target->LocalScale());
 }
 
-// Puts the bone back to where it was before the effect.
 void SourceBoneAttachToTargetBoneTrigger::OnTriggerEnd() {
   if (!run.bone) return;
   if (myIsLocalTransform) {
@@ -400,7 +403,7 @@ REGISTER_COMPONENT(CharacterChangeBodyTrigger)
 
 void CharacterChangeBodyTrigger::OnTriggerStart() {
   if (!KeepRunningIf(bool(mySourceCharacter()))) return;
-  if (myMutex) EndOthersOnSource(GetClass());
+  if (myMutex) EndOthersOnSource(GetClass());  // The one before gives the source its own model back.
   mySourceCharacter()->myBodyAgent->ChangeBody(myBodyPrefab);
 }
 
@@ -411,7 +414,7 @@ void CharacterChangeBodyTrigger::OnTriggerEnd() {
 // Shows another one of the source's own bodies, and leaves it so.
 struct CharacterSwitchBodyTrigger : BaseTrigger {
   Text myBodyName;
-  bool myResetWeapon = false;
+  bool myResetWeapon = false;  // changes nothing: the weapon goes with the character in any case
   void OnTriggerStart() override;
   COMPONENT(CharacterSwitchBodyTrigger, BaseTrigger, myBodyName, myResetWeapon)
 };
@@ -459,7 +462,7 @@ REGISTER_COMPONENT(ChangeFacTrigger)
 
 void ChangeFacTrigger::OnTriggerStart() {
   auto face = mySource()->Get<FaceAgent>();
-  if (!face) return;
+  if (!face) return;  // The effect changes nothing, and lasts until something else ends it.
   face->ChangeFace(myFaceName);
   if (myDuration <= 0) return;
   // The effect begins to end now, and its fade-out lasts as long as the face.
@@ -496,7 +499,7 @@ struct HideWeaponTrigger : WeaponTriggerBase {
 REGISTER_COMPONENT(HideWeaponTrigger)
 
 void HideWeaponTrigger::OnTriggerStart() {
-  if (myMutex) EndOthersOnSource(GetClass());
+  if (myMutex) EndOthersOnSource(GetClass());  // The one before shows the weapon again.
   auto* weapon = WeaponInHand();
   if (!weapon || (!myShow && KeepVisibleWeapon.contains(weapon->myClassId()))) return;
   weapon->SetVisible(myShow, VisibleFlag::Of(myVisibleFlagType));
@@ -537,7 +540,7 @@ void WeaponAnimParamTrigger::OnTriggerEnd() {
   if (run.weapon) run.weapon->AnimatorSetBool(myAnimParam, false);
 }
 
-// Runs the effect that the skin of the weapon in hand adds to its blows.
+// Runs the effect that the skin of the weapon in hand adds to its blows, if there is such a skin.
 struct WeaponSkinEffectTrigger : WeaponTriggerBase {
   void OnTriggerStart() override;
   COMPONENT(WeaponSkinEffectTrigger, WeaponTriggerBase)
@@ -614,7 +617,7 @@ void WeaponScaleTrigger::UpdateTransform() {
 }
 
 void WeaponScaleTrigger::OnTriggerEnd() {
-  if (mySourceCharacter()) ScaleAimMarks(1);
+  if (mySourceCharacter()) ScaleAimMarks(1);  // Without a character nobody aims any more.
   if (myRestoreScaleWhileBreak && run.weapon) run.weapon->UpdateGameObjectScale(/*smooth=*/true);
 }
 

@@ -1,4 +1,5 @@
-// Kinds that show texts and numbers: as they are, or counting down.
+// Kinds that show texts and numbers: as they are, or counting down. The source is always there when an effect starts;
+// later it may be gone.
 
 #include "battle/actions/action_agent.h"
 #include "battle/objects/my_character.h"

@@ -38,6 +38,7 @@ Node* TriggerHelper::GetTransform(Node& charObj, std::string_view boneName) {
 Weak<Node> TriggerHelper::GetParentObj(const BaseTrigger& trigger, bool attachToSource, std::string_view boneName) {
   auto& skill = trigger.myParentSkill();
   if (boneName == "target" || boneName == "skill") return skill ? skill->node : nullptr;
+  // Without a skill "source" is treated as the name of a bone, so the last line may give the target for it.
   if (boneName == "source" && skill) return skill->mySource;
   if (boneName.starts_with(kAssistant)) return TriggerKit::Assistant(trigger);
   if (boneName == "weapon") {

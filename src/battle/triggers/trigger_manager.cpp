@@ -162,7 +162,7 @@ TriggerRun TriggerManager::ExecuteTrigger(Weak<Node> prefab, Weak<Node> source, 
   info->SourceCharacter = source->Get<MyCharacter>();
   info->TargetCharacter = TriggerKit::Get<MyCharacter>(target);
   info->myParam = std::move(param);
-  info->SetParentObject(parentObj);
+  info->SetParentObject(parentObj);     // This may give the run to the parent skill, so the run has its number by now.
   TriggerRun run = info->CurrentRun();  // The run may be over at the end of Begin, and the instance in use again.
   info->Begin(parentTrigger, fastForward);
   return run;
@@ -195,7 +195,8 @@ TriggerInfo* TriggerManager::TakeInstance(Node& prefab) {
   return info.get();
 }
 
-// Keeps the instance of an ended effect for its template's next run, unless one of its triggers can't run twice.
+// Keeps the instance of an ended effect for its template's next run, unless that template has been dropped meanwhile or
+// one of its triggers can't run twice.
 void TriggerManager::RecyleTrigger(TriggerInfo& info) {
   info.node->SetActive(false);
   if (!info.myPrefab || !std::ranges::all_of(info.myTriggers, &BaseTrigger::IsPooled)) return info.node->Destroy();
@@ -211,6 +212,7 @@ void TriggerManager::NotifyStartMutexTrigger(BaseTrigger& trigger, Kind kind, bo
   myRegistry->scene.Of(trigger, kind).holder = &trigger;  // found anew, as the end may have changed the registry
 }
 
+// Nothing happens if a newer trigger has taken the place of this one.
 void TriggerManager::NotifyEndMutexTrigger(BaseTrigger& trigger, Kind kind) {
   if (auto& holder = myRegistry->scene.Of(trigger, kind).holder; holder == &trigger) holder = nullptr;
 }
@@ -228,6 +230,7 @@ void TriggerManager::NotifyStartObjectMutexTrigger(BaseTrigger& trigger, Kind ki
   myRegistry->OnSource(trigger, kind).holder = &trigger;  // found anew, as above
 }
 
+// Nothing happens if a newer trigger has taken the place of this one.
 void TriggerManager::NotifyEndObjectMutexTrigger(BaseTrigger& trigger, Kind kind) {
   if (auto& holder = myRegistry->OnSource(trigger, kind).holder; holder == &trigger) holder = nullptr;
 }

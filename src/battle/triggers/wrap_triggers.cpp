@@ -1,5 +1,5 @@
 // Kinds that decide at their start whether one other effect runs, which one, and on whom. Each is one row: what it
-// chooses, who is the child's parent, and when it ends itself.
+// chooses, who is the child's parent, and when it ends itself. The source is always there when they start.
 
 #include "battle/actions/action_agent.h"
 #include "battle/actions/action_kit.h"
@@ -19,11 +19,12 @@ struct WrapBase : BaseTrigger {
   // trigger itself, or the one that has started it. StarterElseSelf is the starter or, if that is gone, this trigger.
   enum Parent { Self, Starter, StarterElseSelf };
   struct Choice {
-    std::optional<Weak<Node>> child;  // effect to start; absent: the condition doesn't hold
+    std::optional<Weak<Node>> child;  // effect to start, null for none; absent: the condition doesn't hold
     Parent parent = Starter;
-    bool endsOnceStarted = false;              // this trigger ends as soon as it has started the effect
+    // This trigger ends as soon as it has started the effect; false: it lasts until something else ends it.
+    bool endsOnceStarted = false;
     bool endsIfNotStarted = true;              // this trigger ends if the condition doesn't hold
-    std::optional<Weak<Node>> source, target;  // absent: those of this effect
+    std::optional<Weak<Node>> source, target;  // absent: those of this effect; with a source of null nothing starts
     Ref<TriggerParams> param;
   };
   struct {
@@ -303,7 +304,7 @@ WrapBase::Choice WrapMultiTrackTrigger::Choose() {
 
 // ---- effects that run on somebody else
 
-// Starts the effect on whoever uses the skill, instead of on this effect's own source.
+// Starts the effect on whoever uses the skill, instead of on this effect's own source. If he is gone, nothing starts.
 struct WrapSkillSourceTrigger : WrapBase {
   Weak<Node> myTrigger;
   Choice Choose() override;
@@ -316,7 +317,7 @@ WrapBase::Choice WrapSkillSourceTrigger::Choose() {
   return {.child = myTrigger, .source = NodeOf(GameObjectManager::Find(skill->SourceInfo.Id))};
 }
 
-// Starts the effect from the target on the source.
+// Starts the effect from the target on the source. Without a target nothing starts.
 struct WrapSourceTargetTrigger : WrapBase {
   Weak<Node> myTrigger;
   Choice Choose() override;

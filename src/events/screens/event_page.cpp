@@ -57,7 +57,9 @@ static void EachCounter(const EventRewards& rewards, auto step) {
 }
 
 void CelebrationDrawPanel::ShowRewardsAfter(const EventRewards& rewards, Routine animation) {
-  TakeWaiting();  // The player may draw again while the last draw still plays. Its gains aren't held back any longer.
+  // The player may draw again while the last draw still plays. The window for its rewards is left out then, and the
+  // counters no longer hold them back.
+  TakeWaiting();
   waitCollectionList = rewards;
   if (!IsActive()) return TryPopupReward();
   HoldCountersBack(rewards);

@@ -162,7 +162,7 @@ void CelebrationRollDicePanel::RefreshImpl() {
   if (myList.empty()) Build();
   myCount->text = ToText(Me().GetCollectionAmount(Config<RollDiceConfig>().DiceId));
   SelectIndex(CurrentCell());
-  myDiceImg->sprite = myDice[0];
+  myDiceImg->sprite = myDice[0];  // Until the next roll the die shows a one.
 }
 
 int32_t CelebrationRollDicePanel::CurrentCell() const {

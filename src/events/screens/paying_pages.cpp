@@ -549,7 +549,7 @@ void CelebrationProductUnit::Init(int32_t celId, const SellProductInfo& product)
 }
 
 void CelebrationProductUnit::RefreshAmount() {
-  if (!collectionInfo) return;
+  if (!collectionInfo) return;  // Enabled comes before Init.
   int32_t owned = Me().GetCollectionAmount(collectionInfo->Id);
   myOwnGo->SetActive(owned > 0);
   myOwnText->text = ToText(owned);

@@ -99,6 +99,8 @@ void CelebrationSimplePanel::Goto913(const Text& name) {
   if (name == "Bilibili" || name == "Weibo") OpenInBrowser(myLinks.at(name));
 }
 
+// For the button of event 915. The event's row has only the link, so the title and the description are sent as they
+// stand here.
 void CelebrationSimplePanel::Goto915(const Text& name) {
   if (name == "Share")
     DeviceManager::Instance().ShareURL(ShareChannel::WX_TIMELINE, "~title~", "~desc~", myLinks.at(name),

@@ -147,7 +147,9 @@ void CelebrationYearMonsterPanelCard::Created() {
 
 void CelebrationYearMonsterPanelCard::Disabled() {
   if (!draging) return;
+  // The hand is hidden while the player holds one of its cards, as the page is left or an earlier card ends the duel.
   draging = false;
+  myPanel->myMonsterDropArea->color = {};
   GoHome();
 }
 
@@ -271,7 +273,6 @@ void CelebrationYearMonsterPanel::Disabled() {
   for (auto& rep : std::exchange(waitingReps, {}))
     if (!rep->CollectionList.empty()) waitCollectionList = rep->CollectionList;
   myPlaying = false;  // PlayReplies ends with the page, and can't do this any more.
-  myMonsterDropArea->color = {};
   HideAllEffects();
   CelebrationDrawPanel::Disabled();
 }

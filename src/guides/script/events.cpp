@@ -196,14 +196,14 @@ class LongAttackEvent : public GuideEventBase {
 };
 REGISTER_COMPONENT(LongAttackEvent)
 
-// Fires when button B was pressed so many times, and with each further press.
+// Fires when button B has been released ClickCount times, and with each further release. Cancelled presses count, too.
 class WaitAttackButtonClickEvent : public GuideEventBase {
  public:
   COMPONENT(WaitAttackButtonClickEvent, GuideEventBase, ClickCount)
 
  private:
   void StartImpl() override {
-    SkillPanel::Instance()->OnBtnBUp.AddWithoutReplacing(this, [this](PointerEvent&, bool) {
+    SkillPanel::Instance()->OnBtnBUp.AddWithoutReplacing(this, [this](PointerEvent&, bool /*canceled*/) {
       if (++myClickCount >= ClickCount) Fire();
     });
   }

@@ -34,7 +34,8 @@ class ActiveControlEventBehaviour : public GuideBehaviourBase {
 };
 REGISTER_COMPONENT(ActiveControlEventBehaviour)
 
-// The same for the buttons of the skill panel.
+// Decides whether the buttons A, B and C on the screen react to a finger. The keys for the same commands don't depend
+// on this.
 class ActiveSkillEventBehaviour : public GuideBehaviourBase {
  public:
   COMPONENT(ActiveSkillEventBehaviour, GuideBehaviourBase, myActive)

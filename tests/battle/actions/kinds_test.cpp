@@ -2,6 +2,7 @@
 
 #include "battle/actions/action_test.h"
 #include "battle/actions/ride_manager.h"
+#include "battle/objects/character_agents.h"
 #include "battle/objects/regions.h"
 #include "battle/skills/skill_scenario.h"
 #include "game_server/ids.h"
@@ -256,6 +257,26 @@ TEST_F(ActionKinds, AWeaponHidesWithItsHolderAndFromTheFirstHidingToTheLast) {
   EndAction(kWeapon, 11, false, Vector3{7, 1, 7});
   EXPECT_TRUE(IsAt(weapon.node, {7, 1, 7}));
   EXPECT_TRUE(enemy->myActionAgent->IsCurrentIdle() && !enemy->myEquipAgent->myWeapon && !weapon.myOwner);
+}
+
+TEST_F(ActionKinds, AWeaponStaysInSightWhenItsHolderShowsAnotherBody) {
+  auto& weapon = Arm(kHero, kWeapon, 1);
+  auto shape = ReadTemplate(Json::Parse(R"({"use": "Bundles/Models/Character/101", "name": "Cart", "active": false,
+                                            "MyBody": {}, "AnimationControllerDorov": {}})"),
+                            "test");
+  auto cart = shape->Copy(hero->node)->Get<MyBody>();
+  cart->FindMissingParts();
+  auto& bodies = *hero->myBodyAgent;
+  bodies.myBodys.push_back(cart);
+  bodies.Init();
+  auto* hand = weapon.node->Parent();
+  ASSERT_NE(hand, hero->node);
+
+  bodies.SwitchBody("Cart", /*resetWeapon=*/false);
+  EXPECT_FALSE(hand->IsActive());
+  EXPECT_TRUE(weapon.node->IsActive());
+  bodies.SwitchBody("Body", /*resetWeapon=*/false);
+  EXPECT_EQ(weapon.node->Parent(), hand);
 }
 
 TEST_F(ActionKinds, AWeaponOutlivesItsHolderAndComesBackFromAnAimAtItsSize) {

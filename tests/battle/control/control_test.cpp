@@ -1,4 +1,5 @@
 #include "battle/actions/action_agent.h"
+#include "battle/actions/skill_actions.h"
 #include "battle/control/drag_skill_button.h"
 #include "battle/control/joystick.h"
 #include "battle/control/my_control_manager.h"
@@ -318,6 +319,24 @@ TEST_F(Aiming, AnAimThatLastsTooLongIsCastAndItsMarkMayStay) {
   Input::Release();
   Wait(1);
   EXPECT_FALSE(Marks());
+}
+
+TEST_F(Aiming, AMarkThatWaitsForTheNextPressOfItsSkillIsNeverRefused) {
+  auto& skill = const_cast<SkillInfo&>(sim::SkillOf(kDelivery));
+  skill.MaxAimTime = 1;
+  skill.HasNextOperate = true;
+  const_cast<SkillIndicateInfo&>(*IndicateInfoManager::GetIndicateInfo(kDelivery)).ShowOnSkillStart = true;
+  int starts = 0;
+  Hero()->myActionAgent->OnActionStart.Add(this, [&](Node*, BaseAction& action) {
+    if (!action.As<SkillAction>()) return;
+    ++starts;
+    EXPECT_TRUE(Marks() && !Marks()->IsRefused());
+  });
+  Input::Press(button);
+  Step();
+  DragTo(button + Vector2(-90, 0));
+  EXPECT_TRUE(WaitUntil([&] { return starts > 0; }, 1.5));
+  Input::Release();
 }
 
 TEST_F(Aiming, WhatIsLetGoInTheCancelRegionIsNotCast) {

@@ -1,4 +1,5 @@
 #include "arena.h"
+#include "battle/objects/animation_controller.h"
 #include "battle/objects/weapon_kinds.h"
 #include "battle/triggers/base_trigger.h"
 #include "battle/triggers/trigger_manager.h"
@@ -150,6 +151,17 @@ TEST_F(WeaponObject, AnEmptyGunReloadsAndShowsIt) {
   gun->SetBullet(1, 10000);
   gun->SetBullet(1, 0);
   EXPECT_TRUE(gun->IsInCd());
+}
+
+TEST_F(WeaponObject, ASpareGunThatIsReloadedDoesNotCountAsTheOneInTheHand) {
+  auto hero = AddHero();
+  auto isShownLoaded = [&] { return hero->myAnimationController->GetParamBool("has_bullet"); };
+  auto gun = Add<WeaponWithBullet, WeaponWithBulletEntity>(kNurseBee);
+  gun->SetOwner(hero);
+  gun->SetBullet(/*clip=*/1, /*bullet=*/10000);
+  EXPECT_FALSE(isShownLoaded());
+  gun->OnArmed(/*isPick=*/false);
+  EXPECT_TRUE(isShownLoaded());
 }
 
 TEST_F(WeaponObject, AFilledReserveIsTold) {

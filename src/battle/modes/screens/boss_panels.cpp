@@ -75,7 +75,7 @@ void BossRollPlayerItem::UpdateRoll(const Ref<RollRewardResult>& result, bool cu
   ShowNumber(myRollText, result->Roll);
   Parts::Show(myCurMaxRollObj, curMaxRoll);
   myCountDownSlider->SetValue(0);
-  StopRoutines();
+  StopRoutines();  // the count-down of an earlier result
   if (IsToRoll(*result)) Run(StartCountDown(myCountDownSlider, result));
 }
 
@@ -206,7 +206,7 @@ void BossChallengeCompletePanel::UpdateUI() {
     if (!item) item = myPlayerListUI->Instantiate()->Get<BossRollPlayerItem>();
     item->Init(roll.GetPlayerInfo(id), result, result->Roll == highest);
     if (!IsMe(id)) continue;
-    StopRoutines();
+    StopRoutines();  // the count-down of an earlier result
     Parts::Show(myCountDownSlider, IsToRoll(*result));
     UIUtils::EnableButton(*myRollBtn, IsToRoll(*result) && !myRolling);
     if (IsToRoll(*result)) Run(StartCountDown(myCountDownSlider, result));
@@ -276,6 +276,7 @@ void BossLevelSelector::Select(BossLevel level) {
     if (levelOfOption == level) Select(option);
 }
 
+// If another option was chosen before, this raises OnBossLevelSelected, as a tap does.
 void BossLevelSelector::Select(const Text& option) {
   if (int index = myDropdownUI->Options().IndexOf(option); index >= 0) myDropdownUI->SetValue(index);
 }

@@ -111,7 +111,7 @@ void CharacterMoneyRecorder::Init() {
 
 bool CharacterMoneyRecorder::Add(const Ref<GameEntity>& entity) {
   auto character = entity.As<CharacterEntity>();
-  if (!character || !character->IsPlayer) return false;
+  if (!character || !character->IsPlayer) return false;  // IsPlayer is also set for robots.
   myRankList.push_back(character);
   mySubscriptions.Add(character->OnMoneyUpdated, this, &CharacterMoneyRecorder::UpdateRank);
   // What the character wears counts as well, and to take it up is an action.
@@ -172,6 +172,7 @@ void CharacterMoneyItem::Refresh(const Ref<CharacterEntity>& character, int32_t 
     if (action.myType() == MyActionType::Offline) myNameText->color = kOffline;
   });
   mySubscriptions.Add(actions.OnActionEnd, this, [this](Node*, BaseAction& action, bool) {
+    // He is back. The name gets the HUD's colour for his side, and the row's own one with the next ranking.
     if (action.myType() == MyActionType::Offline)
       myNameText->color = GameUIRoot::Instance()->GetFactionUIColor(*myCharacter);
   });

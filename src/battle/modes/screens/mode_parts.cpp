@@ -27,6 +27,7 @@ std::vector<Ref<CharacterEntity>> AllCharacters() {
   return all;
 }
 
+// Without an object in the scene the character's record tells. It has an ActionHandler since the match was applied.
 bool IsDead(const CharacterEntity& character) {
   auto shown = character.ObjectAs<MyCharacter>();
   return shown ? shown->myActionAgent->IsCurrentDie() : character.ActionHandler->IsCurrentActionType(MyActionType::Die);

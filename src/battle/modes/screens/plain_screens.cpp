@@ -237,7 +237,7 @@ REGISTER_COMPONENT(GameBossUI)
 
 void GameBossUI::Init() {
   GameUI::Init();
-  // The fight costs a ticket, and each boss has a ticket of its own.
+  // A fight against a boss always costs a ticket, and each boss has a ticket of its own. So there is one to be found.
   auto& boss = *BossManager::GetTicketInfo(MeManager::MainGame()->CostId);
   if (myBossName) myBossName->text = boss.Title();
   auto me = MeManager::MainCharacterEntity();

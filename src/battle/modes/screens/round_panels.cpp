@@ -77,6 +77,7 @@ void ArenaPlayerPanel::AddEntityHandler(const Ref<GameEntity>& ent) {
   if (auto character = ent.As<CharacterEntity>(); character && character->PlayerID > 0) AddCharacter(*character);
 }
 
+// The entity is still in the match while its removal is told.
 void ArenaPlayerPanel::RemoveEntityHandler(int32_t id) {
   if (auto character = FindCharacter(id)) RemoveCharacter(*character);
 }
@@ -102,7 +103,7 @@ void ArenaPlayerPanel::PlaceEnemies() {
 void ArenaPlayerPanel::RemoveCharacter(const CharacterEntity& entity) {
   for (auto* row : node->GetAll<ArenaPlayerItemUI>(/*includeInactive=*/true)) {
     if (!row->Character() || row->Character()->myEntity.get() != &entity) continue;
-    row->node->Destroy();
+    row->node->Destroy();  // PlaceEnemies no longer counts the row, as this takes it out of its column at once.
     return PlaceEnemies();
   }
 }
@@ -194,7 +195,8 @@ void GameTimePanel::Init() {
   myCountdownUI->Init(game.InfoTeamC4()->MatchTime);
   if (game.IsStarted) StartMatch();
 
-  // The player may come back into the match while the bomb ticks. If it has been defused, the round is over.
+  // The player may come back into the match while the bomb ticks. A defused bomb is found here, too, but then the round
+  // is over, and IsStarted false.
   if (auto bomb = FindPlantedBomb(); bomb && game.IsStarted)
     PlaceC4Handler(bomb->ObjectAs<AccessoryC4>().get(), bomb->RelativePlaceTime, /*playerId=*/0);
 
@@ -240,6 +242,7 @@ void GameTimePanel::PlaceC4Handler(AccessoryC4* c4, int32_t relativeTime, int32_
   for (auto& clock : {myCountdownUI, myFuse})
     ShowCountdown(*clock, static_cast<float>(c4->Entity()->AccessoryC4Info()->ExplosionTime),
                   MeManager::MainGame()->ToAbsoluteTime(relativeTime));
+  // This tells the attackers to guard the bomb, and the others to defuse it.
   myFuse->node->Get<SideBand>()->ShowSide(MatchOf<GameTeamC4>().GetRoleFaction(RoleType::T));
 }
 
@@ -278,7 +281,8 @@ void GameTimeBallPanel::Init() {
     StartCountdown(game.MatchStartTime(), game.TotalTime);
   else
     StartCountdown(TimeManager::GetTime(), game.InfoTeamBall()->TotalTime);
-  if (!game.IsStarted) stop(/*winner=*/0);  // Before the first round and between two rounds the clock stands still.
+  // The clock now shows its time. Before the first round and between two rounds it stands still.
+  if (!game.IsStarted) stop(/*winner=*/0);
 
   game.OnStart.Add(this, &GameTimeBallPanel::StartCountdown);
   game.OnOvertime.Add(this, &GameTimeBallPanel::OvertimeHandler);
@@ -396,10 +400,10 @@ void GameBallMinimapManager::Init() {
   myBallClassId = game.InfoTeamBall()->BallClassID;
   for (auto& [id, entity] : game.EntityDict()) AddEntityHandler(entity);
   game.OnAddEntity.Add(this, &GameBallMinimapManager::AddEntityHandler);
-  game.OnRemoveEntity.Add(this, [this](int32_t id) { Remove(id); });
+  game.OnRemoveEntity.Add(this, [this](int32_t id) { Remove(id); });  // does nothing for what has no mark
 }
 
 void GameBallMinimapManager::AddEntityHandler(const Ref<GameEntity>& entity) {
-  if (entity.As<WeaponEntity>() && entity->_ClassID != myBallClassId)
+  if (entity.As<WeaponEntity>() && entity->_ClassID != myBallClassId)  // BoundTo lets the mark follow this weapon.
     Add(entity->Id, *myWeaponPrefab, BoundTo<MiniMapWeaponPoint>(entity->Id));
 }

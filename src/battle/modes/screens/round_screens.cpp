@@ -49,7 +49,7 @@ void ArenaScorePanel::UpdateText() {
 // A new score leaps into sight, and then takes the place of the old one.
 Routine ArenaScorePanel::StartAnim(Weak<Label> textScore, Weak<Label> textAnim, int32_t score) {
   Parts::Show(textScore, true);
-  Parts::Show(textAnim, false);  // The last leap may have been cut short.
+  Parts::Show(textAnim, false);  // The last leap was cut short if the panel was hidden meanwhile.
   if (textScore->text == std::to_string(score)) co_return;
 
   constexpr double kDelay = 0.5;
@@ -126,7 +126,7 @@ void GameSoloUI::MatchEndHandler(int32_t winner) {
   bool isBombMode = bool(MeManager::MainGame().As<GameTeamC4>());
   if (!isBombMode) BattleMsgManager::Instance()->Clear();
   if (winner < 0) return ShowBattleMessage("msg_draw");
-  Parts::Show(myScorePanel, true);
+  Parts::Show(myScorePanel, true);  // first, as no score can leap on a hidden panel
   myScorePanel->UpdateText();
 }
 
@@ -201,7 +201,7 @@ REGISTER_COMPONENT(GameTeamArenaUI)
 
 void GameTeamArenaUI::Init() {
   GameSoloUI::Init();
-  // Between two rounds there is nothing to watch.
+  // While the player is dead, a band invites him to watch others. Between two rounds there is nobody to watch.
   auto& game = MatchOf<GameTeamMatch>();
   myObserveUI->ShowInvitation(game.IsStarted);
   game.MatchEndEvent.Add(this, [this](int32_t) { myObserveUI->ShowInvitation(false); });
@@ -220,7 +220,7 @@ void GameTeamArenaUI::Init() {
 void GameTeamArenaUI::StartMatchEventHandler(int32_t relativeStartTime) {
   GameSoloUI::StartMatchEventHandler(relativeStartTime);
   HideVerdict();
-  MiniMapUI::Instance()->RefreshState();
+  MiniMapUI::Instance()->RefreshState();  // Each battle screen has one, though it may show no map.
   StopWatching(*myObserveUI);
   myObserveUI->ShowInvitation(true);
 }
@@ -353,8 +353,8 @@ void GameTeamC4UI::MatchEndHandler(int32_t winner) {
   if (HasWonByTime(winner)) ShowBattleMessage("bomb_time_up");
 }
 
-// Whether this side has won the round as defenders because no bomb was planted in time. The server tells only who has
-// won.
+// Whether this side has won the round as defenders because no bomb was planted in time, and not by defusing one. The
+// server tells only who has won.
 bool GameTeamC4UI::HasWonByTime(int32_t winner) const {
   constexpr float kLag = 0.5f;  // seconds by which the round may look shorter here than it was on the server
   auto& game = GameC4();

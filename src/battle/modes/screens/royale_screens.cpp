@@ -50,9 +50,9 @@ class ChijiMapLayer : public Component {
   void ShowCircle(bool shown, Vector3 center, float radius);
   Weak<Node> myObj;
   Weak<MiniMap> myMiniMap;
-  Weak<MyGameChiji> myGame;
+  Weak<MyGameChiji> myGame;  // Its Center and Radius are those of the circle outside of which the poison is now.
+  Ref<GameChiji> myMatch;    // Its Center is that of the circle at which the poison will stop next.
   Weak<ChijiUI> myUI;
-  Ref<GameChiji> myMatch;
 };
 REGISTER_COMPONENT(ChijiMapLayer)
 
@@ -152,11 +152,11 @@ void ChijiUI::DoInit() {
   myGame = MeManager::MainGame().As<GameChiji>();
   myGame->OnFactionEnd.Add(this, &ChijiUI::HandleOnFactionEnd);
   MeManager::Instance()->OnGamePlayerLeave.Add(this, &ChijiUI::HandleOnGamePlayerLeave);
-  MyEventManager::OnExitAfterGameEnd.Add(this, &ChijiUI::HandleOnGameEnd);
+  MyEventManager::OnExitAfterGameEnd.Add(this, &ChijiUI::HandleOnGameEnd);  // the button below the outcome
   ShowNumber(myLeftPlayerText, FactionsLeft());
   ShowNumber(myTotalPlayerText, myGame->GetFactionCount());
   ShowTarget(myGame->Info()->Title);
-  ListenToOwnDeaths();
+  ListenToOwnDeaths();  // This calls CharacterDieHandler at once for a player who comes back dead.
 
   auto map = MiniMapUI::Instance();
   if (!map || !map->myInited) return;  // There is no mini-map in this match.
@@ -329,7 +329,7 @@ void ChijiReliveUI::DoInit() {
   if (!game.OfferedItemIds.empty()) SelectItemHandler(game.OfferedItemIds);
   game.OnGameStart.Add(this, &ChijiReliveUI::MainGame_OnGameStart);
   if (game.Started) MainGame_OnGameStart();
-  if (game.Mode == ChijiReliveMode::Death) ShowLastPhase();
+  if (game.Mode == ChijiReliveMode::Death) ShowLastPhase();  // last, as it hides the clock that the line above shows
 }
 
 void ChijiReliveUI::MainGame_OnGameStart() {

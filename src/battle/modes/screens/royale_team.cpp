@@ -24,6 +24,7 @@ class ChijiTeamStatusItemGainItemEffect : public Component {
 REGISTER_COMPONENT(ChijiTeamStatusItemGainItemEffect)
 
 void ChijiTeamStatusItemGainItemEffect::Init(const GameEntity& entity) { myIcon->sprite = GameSprite(*entity.Info()); }
+// The icon waits hidden until its turn has come. It starts, and its time runs, only when it is shown.
 void ChijiTeamStatusItemGainItemEffect::Started() { node->Destroy(myLifeTime); }
 
 // The row of one player.

@@ -27,7 +27,7 @@ class TeamStarAttachUI : public AttachToCharacterUI {
 };
 REGISTER_COMPONENT(TeamStarAttachUI)
 
-// Makes or removes icons until there is one for each star or gem.
+// Makes or removes icons until there is one for each star or gem. Destroy takes an icon out of the row at once.
 void TeamStarAttachUI::SetCount(int32_t count) {
   constexpr int32_t kMaxIcons = 100;  // A broken count must not fill the screen.
   auto wanted = static_cast<size_t>(std::clamp(count, 0, kMaxIcons));
@@ -122,7 +122,7 @@ class GameTeamMineUI : public GameUI {
   void Game_OnMineCompleteUpdate(int32_t faction);
   Weak<CountdownUI> myCountdownUI;
   Weak<FactionScorePanel> myFactionScorePanel;
-  Weak<ScoreEffectUI> myCompleteEffect;  // the score that glows; null if no side has enough gems
+  Weak<ScoreEffectUI> myCompleteEffect;  // the score that glows or was the last to do so; null if none has yet
 };
 REGISTER_COMPONENT(GameTeamMineUI)
 
@@ -141,7 +141,7 @@ void GameTeamMineUI::Game_OnMineCompleteUpdate(int32_t faction) {
   ShowCountdown(*myCountdownUI, delay);  // from now on, as the server doesn't tell since when
   myCountdownUI->node->Get<SideBand>()->ShowSide(faction);
   auto me = MeManager::MainCharacterEntity();
-  if (!me) return;
+  if (!me) return;  // A spectator has no side by which the message could name the winner.
   Text side = LanguageManager::GetText(faction == me->Faction ? "我方" : "敌方");  // "your side" or "the rivals"
   // "{0} will win in {1} seconds."
   BroadcastManager::GameMsg(LanguageManager::GetText("{0}已经满分，{1}秒后获得胜利", side, delay));
@@ -161,7 +161,7 @@ class TeamMimeSideUI : public GameUIBase {
   Weak<ScreenSideUI> myMeSideUI;
   List<Weak<ScreenSideUI>> myEnemySideUI;
   int32_t myMinMine = 4;
-  Subscriptions mySubscriptions;
+  Subscriptions mySubscriptions;  // It lets UpdateEnemyUI listen to events whose values it doesn't need.
 };
 REGISTER_COMPONENT(TeamMimeSideUI)
 
@@ -187,6 +187,7 @@ void TeamMimeSideUI::UpdateEnemyUI() {
 
   for (int32_t faction = 0; faction < factions.Count(); ++faction) {
     bool own = faction == MeManager::Faction();
+    // The list of the enemies' markers has none for the player's own side. EnemyIndex leaves that out.
     auto& marker = own ? *myMeSideUI : *myEnemySideUI[EnemyIndex(faction, myEnemySideUI.Count())];
     auto best = richest.Get(faction);
     if (!best) {

@@ -72,6 +72,7 @@ void SoloPlayerItem::MainGame_OnAddEntity(const Ref<GameEntity>& entity) {
   auto character = entity.As<CharacterEntity>();
   if (!character || character->_ClassID != myClassId || character->PlayerID != myPlayerId) return;
   if (IsDead(*character)) return CharacterDieHandler();
+  // OnAddEntity comes when the hero's object is in the scene, so there is one to listen to.
   mySubscriptions.Add(character->ObjectAs<MyCharacter>()->OnDie, this, &SoloPlayerItem::CharacterDieHandler);
 }
 
@@ -157,7 +158,7 @@ void GameSoloInTurnUI::CharacterDieHandler(MyCharacter* character, MyGameObject*
 
 void GameSoloInTurnUI::MainGame_OnAddEntity(const Ref<GameEntity>& entity) {
   auto character = entity.As<CharacterEntity>();
-  if (!character || character->PlayerID <= 0) return;
+  if (!character || character->PlayerID <= 0) return;  // Monsters and mounts have no player.
   if (MeManager::MainGame()->Started && CountHeroesLeft(character->Faction) == 1)
     myLastFighter->Tell(character->Faction);
   if (!IsMe(character->PlayerID)) return;
@@ -265,7 +266,7 @@ class GameGuildRankItem : public Component {
 REGISTER_COMPONENT(GameGuildRankItem)
 
 void GameGuildRankItem::Init(int32_t playerId) {
-  auto& player = *GamePlayerInfo::Find(playerId);
+  auto& player = *GamePlayerInfo::Find(playerId);  // UpdateRank names only players who are found.
   auto data = MeManager::MainGame()->PlayerDataHandler->GetGameData(playerId);
   myNameText->text = player.Name;
   ShowNumber(myRank, data ? data->KillCount : 0);
@@ -400,8 +401,10 @@ void GameGuildInTurnWaitUI::Init() {
 
   auto me = MeManager::MainCharacter();
   Parts::Show(myObserveUI, !me || IsDead(*me->myCharacterEntity()));
-  myObserveUI->ShowInvitation(game.Started);  // Nobody fights before the start.
-  if (game.Started) MainGame_OnGameStart();
+  if (game.Started)
+    MainGame_OnGameStart();
+  else
+    myObserveUI->ShowInvitation(false);  // Nobody fights before the start.
 
   if (me) me->OnDie.Add(this, &GameGuildInTurnWaitUI::CharacterDieHandler);
   session.OnCharacterUpdated.Add(this, &GameGuildInTurnWaitUI::CharacterUpdatedHandler);
