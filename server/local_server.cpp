@@ -156,10 +156,13 @@ Ref<Player> LocalServer::CreatePlayer(int32_t id) {
   return player;
 }
 
+// `msg` is sent to the player's client after this, and brings it his record.
 void LocalServer::AdmitPlayer(int32_t playerId, PlayerConnectMsg& msg, Call& call) {
   auto player = FindPlayerToChange(playerId);
   if (!player) player = CreatePlayer(playerId);
   bool isReconnect = !msg.EnterLobby;  // A client that has only lost its link stays where it is.
+  // A client that is back gets both calls: first what still belongs to the record that it has, then the new record is
+  // made ready.
   if (isReconnect) EachService([&](Service& service) { service.PlayerReconnecting(*player); });
   EachService([&](Service& service) { service.PlayerConnecting(*player); });
   player->LastConnectTime = Now();  // only now, as some services ask how long he was away

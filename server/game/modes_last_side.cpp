@@ -181,7 +181,9 @@ class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
 
   void Step() override {
     Place(Vector3::Lerp(self.StartPos, self.EndPos, FlownShare()));
-    constexpr float kOutOfSight = 1.2f;  // Its way is 1 long. It flies on a little, until nobody sees it any more.
+    // Here the plane stops at the end of its way, as Lerp never goes beyond it. The clients let it fly straight on
+    // until it is removed, so that it stays until nobody sees it any more.
+    constexpr float kOutOfSight = 1.2f;  // times its way
     if (FlownShare() > kOutOfSight) match.Remove(*this);
   }
 };

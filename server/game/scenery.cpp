@@ -120,6 +120,7 @@ class Carousel : public Fighter {
   void Step() override {
     if (!Doing(Type::SkillMove)) StartDriving();  // as at first, or when something has ended the drive
     Fighter::Step();
+    // A copy, so that a fighter could leave the match meanwhile.
     for (auto* fighter : std::vector(match.fighters)) TryTakeAlong(*fighter);
   }
 
@@ -143,7 +144,8 @@ class Carousel : public Fighter {
     constexpr float kReach = 1.3f;   // metres
     constexpr float kRideTime = 5;   // seconds
     constexpr float kPauseTime = 3;  // seconds from the end of a ride until the car takes him again
-    if (!fighter.seat || !fighter.Can(Type::Attach) || !fighter.CanBeHit()) return;
+    if (!fighter.seat) return;       // a monster, a mount or the car itself
+    if (!fighter.Can(Type::Attach) || !fighter.CanBeHit()) return;
     int32_t& waitsUntil = myWaitsUntil[fighter.Id()];
     if (match.Now() < waitsUntil || Distance(Pos(), fighter.Pos()) > kReach) return;
     waitsUntil = match.Now() + ToMilliseconds(kRideTime + kPauseTime);

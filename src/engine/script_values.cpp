@@ -256,7 +256,8 @@ ScriptValues::OwnedValue MakeValue(const ValueType& type) {
     case ValueKind::Scene:
       return Make<Weak<Object>>();
     default:
-      return Make<std::array<double, 2>>();  // 16 bytes, as many as the four floats of the largest other types take
+      // Numbers, dates, vectors and colours. The largest have four floats, which take 16 bytes.
+      return Make<std::array<double, 2>>();
   }
 }
 
@@ -296,6 +297,7 @@ void PushValue(lua_State* L, const ValueType& type, void* address, ScriptLifetim
     default:
       break;
   }
+  // What is left becomes a number, a text or a table, as it would in JSON.
   PushJson(L, type.toJson(address));
   // The tables of vectors and colours have the usual operators.
   if (lua_istable(L, -1) && type.kind != ValueKind::Any)

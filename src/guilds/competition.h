@@ -129,6 +129,7 @@ struct OperPlayerCompetitionQuery {
   static void QueryCompetitionStatus(int32_t competitionId,
                                      Callback<void(const CompetitionStatusResponse&)> callback = {});
   static void QueryCompetitionStatusAll(Callback<void(const CompetitionStatusAllResponse&)> callback = {});
+  // These two also call back after an error. The reply is null then.
   static void QueryCompetitionSubGroup(int32_t compId, int32_t subComId, int32_t groupLevel, int32_t groupIndex,
                                        Callback<void(const Ref<CompetitionGroupResponse>&, int32_t errCode)> callback);
   static void QueryCompetitionSubIndex(int32_t compId, int32_t subComId, bool includeHierarchy,

@@ -148,11 +148,13 @@ void LobbyUIRoot::FollowMatchAndTeam() {
   if (hasLostMatch && !canGoBack) MyEventManager_OnEnterGameFailure();
   // Somebody who is on his way back would see his team for a moment only. LobbyManager shows it if he can't go back.
   if (me.Team && !canGoBack) HandleOnTeamCreate();
-  LobbyManager::ShowUnseenFailure();
+  LobbyManager::ShowUnseenFailure();  // why the player has lost his match, if he hasn't read that yet
   JoinGuildChat();
   ShareManager::Instance();  // The first call makes it. From then on it offers to share new heroes.
   bool comesFromWatching = std::exchange(NextOpenObserveHallPanel, false);
-  if (comesFromWatching && !MySceneManager::Instance()->IsJustLogin()) ObserveHallPanel::OpenLastPanel();
+  // Whoever has logged out while he watched, and is back now, begins with the lobby itself.
+  bool isSameSession = !MySceneManager::Instance()->IsJustLogin();
+  if (comesFromWatching && isSameSession) ObserveHallPanel::OpenLastPanel();
 }
 
 void LobbyUIRoot::FollowAwards() {

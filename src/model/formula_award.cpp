@@ -1,3 +1,6 @@
+// What matches, ranks and seasons bring a player. Among it are keys, with which he opens his chests. `end` says that he
+// has stayed until the end of the match. Otherwise he gets nothing, and loses a star.
+
 #include <cmath>
 
 #include "core/log.h"

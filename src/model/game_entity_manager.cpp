@@ -91,7 +91,8 @@ Ref<GameEntity> GameEntityManager::CreateGameEntity(int32_t classId) {
 
 // ---- files
 
-// A record of the class of that name, filled from a text.
+// A record of the class of that name, filled from a text. `prepare` sets what most texts leave out. It comes first, so
+// that a text can say something else.
 template <class T, class F>
 static Ref<T> ReadAs(std::string_view text, const std::string& className, F prepare) {
   auto* info = ClassInfo::Find(className, ClassOf<T>());

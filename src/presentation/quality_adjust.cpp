@@ -145,9 +145,10 @@ static double Now() {
 
 void ForceRenderRate::Enabled() {
   currentFrameTime = Now();
-  // Frames that were missed while the player was elsewhere aren't made up for.
+  // Frames that were missed while the player was elsewhere aren't made up for. While this is switched off, the time
+  // that is noted here has no effect.
   App::OnFocus.Add(this, [this](bool) { currentFrameTime = Now(); });
-  Run(WaitForNextFrame());
+  Run(WaitForNextFrame());  // It ends when this is switched off.
 }
 
 Routine ForceRenderRate::WaitForNextFrame() {

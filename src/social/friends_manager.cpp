@@ -158,7 +158,7 @@ void FriendsManager::RecieveMsgHandler(const Ref<PlayerChatPrivateChatInfo>& inf
 // A player who has written, but whom this player doesn't follow, is put into the list of fans: his lines can be read
 // there.
 void FriendsManager::AddStrangerToFans(int32_t playerId) {
-  if (IsFollower(playerId)) return;  // In spite of the name: the player follows him.
+  if (IsFollower(playerId)) return;  // The player follows him.
   auto stranger = New<FriendItem>();
   stranger->PlayerId = playerId;
   stranger->FollowTime = INT64_MAX;  // He stands above the fans.

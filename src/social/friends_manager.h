@@ -15,6 +15,7 @@ using PlayerInfos = List<Ref<PlayerBriefInfo>>;
 using PlayerStatuses = Map<int32_t, Ref<PlayerBriefStatus>>;
 
 // There is one from the login scene on. The lists overlap; their totals stand in the player's record.
+// Despite its name, a "follower" is here somebody whom the player follows. "Fans" are those who follow the player.
 class FriendsManager : public SceneInstance<FriendsManager> {
  public:
   FriendItems FollowerList;    // whom the player follows, all of them

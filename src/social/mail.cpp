@@ -71,7 +71,7 @@ static void MsgPlayerReceiveMail(Player& player, const PlayerReceiveMailMsg& msg
 }
 PLAYER_PUSH(PLAYER_RECEIVE_MAIL, MsgPlayerReceiveMail)
 
-// The mail has expired.
+// The mail has expired. A mail that is Invalid leaves the player's list.
 static void MsgPlayerMailDelete(Player& player, const LongMsg& msg) {
   player.ChangeMailState(msg.Val, MailState::Invalid);
   MyEventManager::OnMailUpdate();

@@ -91,8 +91,7 @@ int32_t ChatPrivateManager::CountUnread(FriendState list) const {
   return static_cast<int32_t>(std::ranges::count_if(FriendsManager::Instance()->ListOf(list), unread));
 }
 
-// In spite of its name it tells how many members of the guild have written lines that are unread. Players without such
-// lines have no entry in UnreadCount.
+// Players without unread lines have no entry in UnreadCount.
 int32_t ChatPrivateManager::HasGuildUnread() const {
   auto guild = MeManager::MainGuild();
   auto ofGuild = [&](auto& entry) { return guild && guild->IsMember(entry.first); };

@@ -28,11 +28,11 @@ class ChatPrivateManager : public SceneInstance<ChatPrivateManager> {
   int32_t GetUnreadCount(int32_t playerId) const { return std::max(UnreadCount.Get(playerId), 0); }
   bool HasUnread(int32_t playerId) const { return GetUnreadCount(playerId) > 0; }
   bool HasUnread() const { return !UnreadCount.empty(); }
-  // How many players of that list have written lines that are unread.
+  // In spite of their names, these tell how many players of that list have written lines that are unread.
   int32_t HasFollowerUnread() const { return CountUnread(FriendState::Follower); }
   int32_t HasBothFollowerUnread() const { return CountUnread(FriendState::Both); }
   int32_t HasFansUnread() const { return CountUnread(FriendState::Fans); }
-  int32_t HasGuildUnread() const;
+  int32_t HasGuildUnread() const;  // members of the player's guild
 
   void Created() override;
   void Started() override;

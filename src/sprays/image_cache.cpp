@@ -48,8 +48,8 @@ void ImageCache::Init() {
   } catch (const fs::filesystem_error& error) {
     LogUtils::Error("InitImageCacheFailed:{}", error.what());
   }
-  // Only from now on, so that files for which the list had no room above stay. It takes them when their image is
-  // downloaded again.
+  // Only from now on, so that the loop above deletes nothing. A file for which the list had no room stays until its
+  // image is downloaded again, and goes later like any other. There are hardly any, as each run keeps to the limit.
   ImageDiskCache->OnDelete.Add(DeleteFile);
 }
 

@@ -119,12 +119,10 @@ void RegisterFinder() {
 
 }  // namespace
 
-Ptr<SpriteProxyListConfig> SpriteProxyListConfig::Instance() {
-  MakeKnownToScripts(ValueTypeOf<SpriteProxyListConfig>::value);
-  return ConfigSingleton::Instance();
-}
+Ptr<SpriteProxyListConfig> SpriteProxyListConfig::Instance() { return ConfigSingleton::Instance(); }
 
 void ResourceManager::Init() {
+  MakeKnownToScripts(ValueTypeOf<SpriteProxyListConfig>::value);
   TextureDict = {};
   ObjectDict = {};
   PrefabDict = {};

@@ -13,6 +13,7 @@ ResourcesManager& ResourcesManager::Instance() {
   return manager;
 }
 
+// `cachingABs` are the packages that an update has downloaded. The others come with the app.
 void ResourcesManager::Init(Ref<PackageManifest> targetManifest, const ABMetaNodes& cachingABs) {
   // Without a list of packages there are only the built-in assets.
   if (targetManifest) {

@@ -5,12 +5,10 @@
 
 CONFIG_STEP(DependenceConfig)
 
-Ptr<DependenceConfig> DependenceConfig::Instance() {
-  MakeKnownToScripts(ValueTypeOf<DependenceConfig>::value);
-  return ConfigSingleton::Instance();
-}
+Ptr<DependenceConfig> DependenceConfig::Instance() { return ConfigSingleton::Instance(); }
 
 void DependenceConfig::Init() {
+  MakeKnownToScripts(ValueTypeOf<DependenceConfig>::value);
   auto index = [](auto& list, auto& dict) {
     dict = Empty;
     for (auto& info : list)

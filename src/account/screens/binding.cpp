@@ -1,4 +1,5 @@
-// The buttons that tie the player's account to another login.
+// The buttons that tie the player's account to another login: one of the publisher, Orvell, or one by a phone number or
+// another app.
 
 #include "account/saved_logins.h"
 #include "account/screens/phone_login_panel.h"
@@ -70,7 +71,7 @@ REGISTER_COMPONENT(BindWeixinBtn)
 REGISTER_COMPONENT(BindConfirmPanel)
 
 void BindOrvellBtn::Click() {
-  Prompts::Ask([] { SDKUtils::Bind(); }, "BindConfirmMsg");
+  Prompts::Ask([] { SDKUtils::Bind(); }, "BindConfirmMsg");  // Bind lets the player log in with the publisher.
 }
 
 void BindBtn::OnBound() {

@@ -338,6 +338,7 @@ void SelectMultiCharacterPanel::Enabled() {
   BeginChoice();
 }
 
+// Only shows the choice. ChosenCharacterIds has it already, as the server tells it to all players before it replies.
 void SelectMultiCharacterPanel::SetSelected(int32_t id, int32_t slot) {
   myModels->Show(id, slot);
   Parts::Show(myUnSelectBtns[slot], id > 0);

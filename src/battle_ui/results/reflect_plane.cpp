@@ -107,7 +107,7 @@ void ReflectPlane::LateFrame() {
   auto source = Camera::Main();
   if (!source) return;
   Vector3 eye = source->node->Position();
-  // A camera that only turns in its place is followed with myKeepUpdate alone.
+  // To save time, only a camera that moves is followed. One that turns in its place needs myKeepUpdate.
   if (source == mySourceCamera && eye == myLastPos && !myKeepUpdate) return;
   mySourceCamera = source;
   myLastPos = eye;

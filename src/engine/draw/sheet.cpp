@@ -169,7 +169,8 @@ void Sheet::Clear() {
   indices.clear();
 }
 
-// `pixelsPerUnit` follows from the projection. Only sheets of the user interface are compared, none `inWorld`.
+// Only sheets of the user interface are compared. They have the same `target` and `inWorld`, and their `pixelsPerUnit`
+// follows from the projection.
 bool Sheet::operator==(const Sheet& other) const {
   return projection == other.projection && part == other.part && batches == other.batches && indices == other.indices &&
          vertices.size() == other.vertices.size() &&

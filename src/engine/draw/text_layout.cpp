@@ -584,7 +584,7 @@ const TextLayout::Quads& TextLayout::Drawn() const {
                                .outline = outline,
                                .quarter = static_cast<int>((x - wholeX) * 4),
                                .italic = placed.italic});
-    if (!glyph.page) return;
+    if (!glyph.page) return;  // There is nothing to draw: it is a blank, or the font can't draw it.
     auto page = std::find(myDrawn.pages.begin(), myDrawn.pages.end(), glyph.page);
     int pageNumber = static_cast<int>(page - myDrawn.pages.begin());
     if (page == myDrawn.pages.end()) myDrawn.pages.push_back(glyph.page);

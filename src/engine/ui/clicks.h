@@ -20,5 +20,6 @@ struct Clicks {
   // in front of the new rows, until the finger is lifted, and is then destroyed. So a tap reaches what was pressed, and
   // never another row.
   static bool KeepIfPressed(Node& row);
-  static bool IsPressed(const Node& row);
+  // Whether a row must stay for such a tap. False for one whose toggle is pressed: that row stays with its list.
+  static bool MustStay(const Node& row);
 };

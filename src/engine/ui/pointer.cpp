@@ -74,7 +74,7 @@ void MoveOver(HeldPointer& event, Node* node) {
 // Destroys the kept rows on which no finger is any more.
 void DestroyKeptRows() {
   std::erase_if(sKeptRows, [](auto& row) {
-    if (row && Clicks::IsPressed(*row)) return false;
+    if (row && Clicks::MustStay(*row)) return false;
     if (row) row->Destroy();
     return true;
   });
@@ -90,13 +90,14 @@ void Clicks::SetLast(Node& node, Vector2 place) {
 
 // ---- rows of lists
 
-// Whether a finger is about to click something in this row of a list, which is then kept until the tap has ended.
-bool Clicks::IsPressed(const Node& row) {
+// Whether a finger is about to click something in this row of a list, so that the row must stay until the tap has
+// ended.
+bool Clicks::MustStay(const Node& row) {
   return std::ranges::any_of(sPressed, [&](auto& pointer) {
     const PointerEvent& event = pointer.second;
     bool isWithin = !event.dragging && event.pressed && event.pressed->IsBelow(row);
     // A row that is kept for the tap is lost to its list and destroyed afterwards. One with a toggle shows what was
-    // chosen, so the list must go on with it.
+    // chosen, so the list must go on with it. The tap then chooses what the row shows when the finger is lifted.
     return isWithin && !event.pressed->Get<Toggle>();
   });
 }
@@ -105,7 +106,7 @@ bool Clicks::IsPressed(const Node& row) {
 // it: DestroyKeptRows removes it after that.
 bool Clicks::KeepIfPressed(Node& row) {
   if (std::ranges::any_of(sKeptRows, [&](auto& kept) { return kept == &row; })) return true;
-  if (sPressed.empty() || !row.IsActive() || !IsPressed(row)) return false;
+  if (sPressed.empty() || !row.IsActive() || !MustStay(row)) return false;
   sKeptRows.emplace_back(&row);
   row.GetOrAdd<LayoutElement>()->ignore = true;  // It stays where it is, in front of the new rows.
   row.SetAsLastSibling();

@@ -283,7 +283,8 @@ void CelebrationSpysiesPanel::RefreshImpl() {
 }
 
 void CelebrationSpysiesPanel::OnLuckyDrawClick() {
-  SetUsable(*myLuckyDrawBtn, false);  // until Refresh, which runs after the animation, or at once after an error
+  // Until Refresh: ShowRewardsAfter calls it after the animation, and an error at once.
+  SetUsable(*myLuckyDrawBtn, false);
   auto drawn = [this](const SpysiesRewardResponse& rep) {
     ShowCoins();
     ShowRewardsAfter(rep.CollectionList, ShowResult(KnownCell(rep.DrawIndex)));

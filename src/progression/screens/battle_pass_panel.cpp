@@ -164,7 +164,8 @@ void BattlePassPanel::Connect(BattleRewardItem& row) {
 }
 
 void BattlePassPanel::Enabled() {
-  // The player can still claim what the season has brought him, but buys nothing more for it.
+  // Once the next season has begun, the player can still claim what the last one has brought him, but buys nothing more
+  // for it.
   if (auto next = SeasonManager::SeasonAfterPlayers())
     mySeasonEnd.Set(*this, next->StartTime, [this] { UpdateState(); });
   if (myReady) {  // The player's record has arrived.

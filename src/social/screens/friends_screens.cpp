@@ -293,18 +293,18 @@ void FriendsPanel::Select(Node& tab) {
 
 void FriendsPanel::Show() {
   auto* tab = myToggleDispatcher->CurrentSelect();
-  bool followed = tab == myFollowersObj->node;
-  Parts::Show(myBothFollowToggle, followed);
+  bool showsFollowed = tab == myFollowersObj->node;  // those whom the player follows
+  Parts::Show(myBothFollowToggle, showsFollowed);
   if (myDropDown) {
     // The options stand in the order of FriendsSortType. Only followed players can be put in order by their rank.
     List<Text> orders{LanguageManager::GetText("sort_by_FollowTime")};
-    if (followed) orders.push_back(LanguageManager::GetText("sort_by_Rank"));
+    if (showsFollowed) orders.push_back(LanguageManager::GetText("sort_by_Rank"));
     myDropDown->SetOptions(orders);
     myFriendsPageUI->mySortType = static_cast<FriendsSortType>(myDropDown->Value());
   }
   FriendState state = GuildMember;
   if (tab == myFansObj->node) state = Fans;
-  if (followed) state = myBothFollowToggle->IsOn() ? Both : Follower;
+  if (showsFollowed) state = myBothFollowToggle->IsOn() ? Both : Follower;
   myFriendsPageUI->ShowFriends(state);
 }
 

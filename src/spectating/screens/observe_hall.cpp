@@ -334,6 +334,7 @@ void ObserveHallPanel_GM::SearchByTime() {
     Request::SearchByTime(*from, *to, *page, VideosCallback());
 }
 
+// Both lists have all matches: the one by games has each match once, the one by players once for each of its players.
 void ObserveHallPanel_GM::ListPage(int32_t page) {
   if (myOp == Op::ListAllLivesByGameId) return OperPlayerSearchLive::ListAllByGameId(page, LiveMatchesCallback());
   if (myOp == Op::ListAllLivesByPlayerId) return OperPlayerSearchLive::ListAllByPlayerId(page, LiveMatchesCallback());

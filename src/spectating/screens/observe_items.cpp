@@ -307,7 +307,7 @@ void ObserveListPanelItem::OnDownload(const Ref<LVGameInfo>& lvGameInfo, const s
     return Fail("SaveFileFailed");
   }
   ForgetOldRecordings(fs::path(path).parent_path());
-  GamePlaybackManager::Instance()->Playback(lvGameInfo, path);
+  GamePlaybackManager::Instance()->Playback(lvGameInfo, path);  // The message closes when the match has been entered.
 }
 
 void ObserveListPanelItem::Fail(std::string_view key) {

@@ -241,7 +241,8 @@ Routine DrawPanel::DrawPenPath(bool eraser) {
   }
 }
 
-// All moves until the end are one step that the player can undo.
+// All moves until the end are one step that the player can undo. The end may also be called when none has begun:
+// EndRecord does nothing without an open step.
 void DrawPanel::MoveHandler(bool starts) {
   EndOpenRecord();
   myPen->Show(!starts);

@@ -457,14 +457,16 @@ void TeamPublishSettingPanel::OnPublishClick() {
   bool isNewName = name != initName;  // The proposed one isn't stored, as it has the player's name, which may change.
   bool toGuild = myPublishType == TeamPublishType::Guild;
   int32_t min = mySelectMinGrade->myGrade, max = mySelectMaxGrade->myGrade;
-  auto published = [=, close = Prompts::WindowCloser(*this)] {
+  // Made before the request, so that a late reply doesn't close the window if the player has opened it anew meanwhile.
+  auto closeWindow = Prompts::WindowCloser(*this);
+  auto published = [=] {
     auto& player = Me();
     Prompts::Tell("TeamPublishSuccess");
     if (auto team = MeManager::MainTeam(); team && toGuild) AnnounceToGuild(*team);
-    close();
     if (isNewName) SaveTeamPublishName(player, name);
     SaveIsPublishToGuild(player, toGuild);
     SaveGrades(player, min, max);
+    closeWindow();
   };
   myRequest.Run([&] { OperPlayerTeamPublish::DoOperation(myPublishType, name, min, max, {this, published}); });
 }

@@ -25,7 +25,7 @@ void ChildListUI::Clear() {
     if (!item) continue;
     // An item on which a finger lies can't be used for something else. A copy takes its place, and it is destroyed when
     // the finger is lifted.
-    if (Clicks::IsPressed(*item)) {
+    if (Clicks::MustStay(*item)) {
       Node* copy = item->Copy(item->Parent());
       copy->SetSiblingIndex(item->SiblingIndex());
       Clicks::KeepIfPressed(*item);

@@ -179,13 +179,15 @@ std::vector<int> ScrollGrid::CellsWithin(Vector2 min, Vector2 max) const {
     int last = cells.used[axis] - 1;
     from[axis] = 0;
     to[axis] = last;
+    // From the first column that ends at `min` or behind it, to the last one that begins at `max` or before it. Cells
+    // without a step lie on top of each other, so all of them count.
     if (float step = cells.step[axis]; step > 0) {
       float firstEdge = cells.first[axis];  // the left edge of the first column, or the upper one of the first row
       auto count = static_cast<float>(cells.used[axis]);
       from[axis] = static_cast<int>(std::clamp(std::ceil((min[axis] - cellSize[axis] - firstEdge) / step), 0.f, count));
       to[axis] = static_cast<int>(std::clamp(std::floor((max[axis] - firstEdge) / step), -1.f, count - 1));
     }
-    // Such a grid is filled from the right or from below, and its indices count from there.
+    // A mirrored grid is filled from the right or from below, and its indices count from there.
     if (cells.mirrored[axis]) std::tie(from[axis], to[axis]) = std::pair(last - to[axis], last - from[axis]);
   }
   std::vector<int> found;

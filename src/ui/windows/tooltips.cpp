@@ -98,6 +98,7 @@ bool ItemDescMemoObj::InitContent(int32_t collectionId, int32_t amount) {
   }
   auto& item = *myMemoObjItem;
   // Money and the like have the same number as their PlayerItemType. They are shown as a heap, larger for more of it.
+  // There is no heap for any other number: then the item has a picture of its own.
   item.myIcon->sprite = UIUtils::GetPlayerItemSprite(static_cast<PlayerItemType>(collectionId), amount);
   if (!item.myIcon->sprite) item.myIcon->sprite = ResourceManager::LoadSprite(info->icon);
   item.myName->text = LanguageManager::GetText(info->name);
