@@ -211,9 +211,10 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
   void Step() override {
     constexpr int32_t kPoison = 120;  // damage a second in the first step; in the second twice as much, and so on
     auto step = static_cast<size_t>(game.Step);
-    bool hasNext = step + 1 < info.PosionRadius.size();
-    float duration = info.PosionDelay[step] + info.PosionDuration[step];
-    if (hasNext && match.SecondsSince(game.RelativeStepStartTime) >= duration) StartStep(step + 1);
+    if (step + 1 < info.PosionRadius.size()) {  // The last circle stays, and needs no times.
+      float duration = info.PosionDelay[step] + info.PosionDuration[step];
+      if (match.SecondsSince(game.RelativeStepStartTime) >= duration) StartStep(step + 1);
+    }
 
     if (match.SecondsSince(myPoisonTime) >= 1) {
       myPoisonTime = match.Now();
