@@ -35,7 +35,7 @@ class RoomNewsService : public Service {
       if (!asked || asked->PlayerId == call.playerId) return;
       WriteLater(*team, asked->PlayerId, kTimeToAnswer, [=, this, asker = call.playerId] {
         // A request that has ended otherwise is forgotten: the holder has agreed, or the asker sits somewhere else.
-        bool isOpen = server->Get<TeamService>().seatRequests.Get(asker) == asked->PlayerId;
+        bool isOpen = server->Get<TeamService>().seatRequests.Get(asker).contains(asked->PlayerId);
         return isOpen && holder() == asked ? "room_keeps_seat" : "";
       });
     });

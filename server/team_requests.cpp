@@ -191,7 +191,7 @@ static void AskSit(LocalServer& server, TeamService& teams, Player& player, cons
   auto holder = row ? row->PlayerDict.Get(req.Index) : nullptr;
   Require(bool(holder), ErrCode::TEAM_POS_EMPTY);
   if (!IsRealPlayer(*holder)) return Swap(teams, *team, holder->PlayerId, player.Id);  // Nobody need be asked.
-  teams.seatRequests[player.Id] = holder->PlayerId;
+  teams.seatRequests[player.Id].Add(holder->PlayerId);
   server.PushTo(holder->PlayerId, MsgType::TEAM_ASK_SIT, WithPlayerId<TeamPlayerAskSitMsg>(player.Id));
 }
 ANSWER(PLAYER_TEAM_ASK_SIT, AskSit)
@@ -199,7 +199,7 @@ ANSWER(PLAYER_TEAM_ASK_SIT, AskSit)
 // The player gives his seat to somebody who has asked him for it.
 static void Switch(TeamService& teams, Player& player, const PlayerTeamSwitchRequest& req) {
   int32_t askerId = req.TargetPlayerId;
-  bool wantsThisSeat = teams.seatRequests.Get(askerId) == player.Id;
+  bool wantsThisSeat = teams.seatRequests.Get(askerId).contains(player.Id);
   Require(wantsThisSeat, ErrCode::TEAM_SIT_FAILED);
   Swap(teams, *RequireIdleTeamOf(teams, player), /*holderId=*/player.Id, askerId);
 }

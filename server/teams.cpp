@@ -188,8 +188,11 @@ void TeamService::RemoveUnannounced(Team& team, int32_t playerId, TeamPlayerLeav
 }
 
 void TeamService::DropSeatRequestsOf(int32_t playerId) {
-  for (auto& [askerId, holderId] : Map(seatRequests))
-    if (askerId == playerId || holderId == playerId) seatRequests.erase(askerId);
+  seatRequests.erase(playerId);
+  for (auto& [askerId, holderIds] : Map(seatRequests)) {
+    seatRequests[askerId].erase(playerId);
+    if (seatRequests[askerId].empty()) seatRequests.erase(askerId);
+  }
 }
 
 // The player's link may be dead without anybody having noticed. His client then hears that he has lost his seat when he

@@ -59,7 +59,7 @@ class TeamService : public Service {
   // Where each row has its own leader, the match starts by itself once all rows are complete. Called when that may have
   // changed: it starts the count-down, or stops it.
   void UpdateCountDown(const Team& team);
-  Map<int32_t, int32_t> seatRequests;  // by the player who asks for a seat: the player who sits there
+  Map<int32_t, Set<int32_t>> seatRequests;  // by the player who asks for seats: the players who sit there
   // Drops what the player has asked for, and what others ask of him. Called when he leaves his seat.
   void DropSeatRequestsOf(int32_t playerId);
   // By player: the team to which its leader has invited him. He may come once, even if the leader has blocked him.

@@ -960,9 +960,9 @@ TEST_F(Teams, ASeatIsSwappedOnlyWithWhoHasAskedAndIsAllowed) {
   }
   for (auto* client : {&third, &other})
     ASSERT_TRUE(WaitUntil([&] { return bool(client->LastPush(MsgType::TEAM_ASK_SIT)); }, 5));
-  EXPECT_EQ(other.SendRequest(ReqType::PLAYER_TEAM_SWITCH, take).errCode, 0);
+  EXPECT_EQ(third.SendRequest(ReqType::PLAYER_TEAM_SWITCH, take).errCode, 0) << "he was asked first";
   ExpectSameSeats();
-  EXPECT_EQ(Mine().FindSeat(Me().Id).index, 1);
+  EXPECT_EQ(Mine().FindSeat(Me().Id).index, 2);
 }
 
 TEST_F(Teams, AQuestionForASeatGoesWithWhoHasAsked) {

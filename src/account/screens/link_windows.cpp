@@ -117,8 +117,8 @@ void ReconnectPanelHandler::WatchPlayerLinkAfterMatch() {
 }
 
 void ReconnectPanelHandler::EachFrame() {
+  WatchSilence();  // may close the window that the next line needs
   WatchPlayerLinkAfterMatch();
-  WatchSilence();
 }
 
 // Opens the window when the game server has been silent for too long, and closes it when the server is heard again.
