@@ -639,7 +639,9 @@ void Animator::Apply(const Playing& playing, float weight, Pose Target::* pose) 
       WriteMaterial(*target, name, numbers, key.value.IsNumber());
     } else if (member == "active") {
       bool isActive = key.value.IsBool() ? key.value.AsBool() : key.numbers[0] != 0;
-      if (weight >= 0.5f) target->SetActive(isActive);  // It can't be half active, so it changes in the middle.
+      // It can't be half active, so it changes in the middle. But whoever has hidden the animator's own node decides.
+      bool wasHiddenByOthers = target == node && !node->IsActiveSelf();
+      if (weight >= 0.5f && !wasHiddenByOthers) target->SetActive(isActive);
     } else if (member == "position") {
       target->SetLocalPosition(mixed(target->LocalPosition()));
     } else if (member == "scale") {
