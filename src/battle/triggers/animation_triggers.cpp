@@ -379,8 +379,8 @@ void CharacterDoExtraAnimationEndTrigger::OnTriggerStart() {
 
 // ---- "behaviours" of a state
 
-// An effect that begins with the state. It ends when the animator leaves the state before that has been played to its
-// end.
+// An effect that begins with the state. It ends when the animator leaves the state, unless that is exactly at the
+// state's end.
 struct TriggerStateMachineBehaviour : StateBehaviour {
   Weak<Node> myTriggerPrefab;
   TriggerRun myTrigger;
@@ -399,7 +399,8 @@ void TriggerStateMachineBehaviour::OnStateEnter(Animator& animator, const Animat
 }
 
 void TriggerStateMachineBehaviour::OnStateExit(Animator&, const Animator::StateInfo& state, int) {
-  if (!state.IsOver()) myTrigger.End();
+  bool isExactlyAtEnd = state.normalizedTime == 1;
+  if (!isExactlyAtEnd) myTrigger.End();
 }
 
 // Switches the animator off as soon as it comes to this state.
