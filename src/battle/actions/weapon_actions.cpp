@@ -230,7 +230,10 @@ void WeaponAimAction::StartImpl() {
 }
 
 // An owner who aims may come into sight or out of it, as when he fires out of the grass.
-void WeaponAimAction::FollowVisibility() { myWeapon->SetVisible(myCharacter->Visible(), VisibleFlag::AIM); }
+void WeaponAimAction::FollowVisibility() {
+  myWeapon->SetVisible(myCharacter->Visible(), VisibleFlag::AIM);
+  myWeapon->SetVisible(true, VisibleFlag::ARM);  // The grass may have hidden it after a shot. Attach sets this anew.
+}
 
 void WeaponAimAction::UpdateImpl() {
   if (!myAimWeapon) return;

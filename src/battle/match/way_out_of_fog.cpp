@@ -49,6 +49,7 @@ void WayOutOfFog::EachFrame() {
     // The player's hero is out of the fog or knocked out, and the last warning may still be there.
     if (myHasWarned) BattleMeMsgPanel::Instance()->RemoveMsg(LanguageManager::GetText("fog_hurts"));
     myHasWarned = false;
+    myNextWarning = 0;  // Whoever comes back into the fog is warned at once.
     return;
   }
 

@@ -128,7 +128,7 @@ void ChijiTeamStatusItem::Follow(const Ref<GameEntity>& entity) {
   mySubscriptions.Add(character->OnBagUpdated, this, &ChijiTeamStatusItem::HandleOnBagUpdated);
   mySubscriptions.Add(actions.OnActionStart, this, &ChijiTeamStatusItem::HandleOnActionStart);
   mySubscriptions.Add(actions.OnActionEnd, this, &ChijiTeamStatusItem::HandleOnActionEnd);
-  // What the character is doing already is shown in the same way, also the weapon that he has picked up.
+  // What the character is doing already is shown in the same way.
   for (auto& action : actions.Actions()) HandleOnActionStart(actions.node, *action);
 }
 
