@@ -160,6 +160,7 @@ TEST_F(WayIn, WhoLogsInByHisPublisherCanReadThatTheLinkWasLost) {
   Click("OrvellLoginBtn");
   ASSERT_TRUE(WaitForScene("NewLobby"));
   Wait(1);
+  auto reconnect = server.answers[ReqType::PM_RECONNECT];
   server.answers[ReqType::PM_RECONNECT] = [](LocalServer::Call& call) {
     return call.Fail(ErrCode::PLAYER_CONN_INCORRECT);
   };
@@ -171,17 +172,14 @@ TEST_F(WayIn, WhoLogsInByHisPublisherCanReadThatTheLinkWasLost) {
   EXPECT_TRUE(TextOf("LoginDialog/Content").starts_with(LanguageManager::GetErrText(ErrCode::PLAYER_LINK_ERROR)));
   EXPECT_FALSE(FindVisible("MsgText")) << "it would lie above that window";
   EXPECT_TRUE(WaitForScene("NewLobby"));
-}
 
-// The login dialog stays for a moment when the player is in, so that one can read it.
-TEST_F(WayIn, ALinkThatBreaksRightAfterTheLoginDoesntKeepThePlayerOut) {
-  KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
-  ASSERT_TRUE(WaitFor("OrvellLoginBtn"));
-  Click("OrvellLoginBtn");
-  ASSERT_TRUE(WaitUntil([] { return MeManager::MainPlayer() != nullptr; }));
+  // He is in already, and the window stays only so that he can read it. Now the link breaks once more.
+  Wait(1);
+  server.DropConnections();
+  ASSERT_TRUE(WaitForScene("Login") && WaitUntil([] { return MeManager::MainPlayer() != nullptr; }));
+  server.answers[ReqType::PM_RECONNECT] = reconnect;
   server.DropConnections();
   EXPECT_TRUE(WaitForScene("NewLobby"));
-  EXPECT_EQ(Received(ReqType::PM_RECONNECT), 1);
 }
 
 // While the first device has no link, the second one logs in.

@@ -250,6 +250,8 @@ TEST_F(Served, TwoShareAMountAndOneOfThemDrives) {
   Click("SitBtn");
   ASSERT_TRUE(WaitUntil([&] { return Does(Own().Id(), Ride); }, 1));
   EXPECT_EQ(MeManager::MainMoveCharacter(), Hero()) << "a passenger steers nobody else";
+  EXPECT_EQ(driver.Ride(mount, -1, -1), ErrCode::CHARACTER_CANNOT_BEEN_RIDE) << "a foe";
+  for (auto* mate : {&driver, &third}) mate->self.Faction = Own().Faction();
   EXPECT_EQ(driver.Ride(mount, -1, -1), 0) << "only the driver's seat is free";
   EXPECT_EQ(third.Ride(mount, -1, -1), ErrCode::SEAT_BUSY);
 
