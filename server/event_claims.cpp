@@ -7,6 +7,7 @@
 #include "collection/item_state.h"
 #include "events/event_requests.h"
 #include "server/events.h"
+#include "server/news.h"
 
 using Source = DCSourceOperate;
 using Kind = CelebrationType;
@@ -389,10 +390,8 @@ static auto ClaimCarnival(EventService& events, Player& player, const IntRequest
   CelebrationUtils::SetCelebrationPlayerData(player, cel.ID, claimed);
   // The reply only lists what he has claimed so far. The reward itself comes by a push.
   auto& reward = cel.Config<CarnivalConfig>().Rewards[req.Val];
-  auto msg = New<PlayerRewardMsg>();
-  msg->SourceOperate = Source::CarnivalTicketReward;
-  msg->CollectionList = Give(player, {{reward.CollectionId, reward.Amount}}, msg->SourceOperate);
-  events.server->PushTo(player.Id, MsgType::PLAYER_REWARD, msg);
+  events.server->Get<NewsService>().TellReward(player.Id, {{reward.CollectionId, reward.Amount}},
+                                               Source::CarnivalTicketReward);
   return WithValue<IntArrayResponse>(claimed);
 }
 ANSWER(PLAYER_GET_CARNIVAL_REWARD, ClaimCarnival)

@@ -67,9 +67,13 @@ void NewsService::Send(Player& player, News& news) {
 static RewardRows RewardsIn(const GSerializable& reply) {
   RewardRows rewards = Empty;
   for (auto& member : reply.GetClass().Members()) {
-    if (member.type != TypeOf<RewardRows>) continue;
-    auto& list = *static_cast<const RewardRows*>(member.AddressIn(&reply));
-    rewards.insert(rewards.end(), list.begin(), list.end());
+    auto* value = member.AddressIn(&reply);
+    if (member.type == TypeOf<RewardRows>) {
+      auto& list = *static_cast<const RewardRows*>(value);
+      rewards.insert(rewards.end(), list.begin(), list.end());
+    } else if (member.type == TypeOf<Ref<ChestRewardData>>) {
+      if (auto& row = *static_cast<const Ref<ChestRewardData>*>(value)) rewards.push_back(row);
+    }
   }
   return rewards;
 }

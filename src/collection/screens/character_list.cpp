@@ -104,7 +104,9 @@ void CharacterSelector::Enabled() {
 
 void CharacterSelector::FollowChoice() {
   Me().OnCollectionEquip.Add(this, [this](Player&, CollectionType type, int32_t) {
-    if (type == CollectionType::Character && IsActive()) BringOwnHero();
+    // With a costume the player also chooses the hero who wears it.
+    bool mayHaveNewHero = type == CollectionType::Character || type == CollectionType::CharacterSkin;
+    if (mayHaveNewHero && IsActive()) BringOwnHero();
   });
 }
 

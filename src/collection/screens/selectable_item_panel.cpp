@@ -16,9 +16,14 @@ REGISTER_COMPONENT(SelectableItemPanel)
 
 void SelectableItemPanel::Created() {
   myConfirmBtn->OnClick.Add(this, &SelectableItemPanel::HandleOnConfirmClick);
-  // The link may have been lost after the server had accepted the choice. The new record then no longer has the entry.
+  // The link may have been lost after the server had accepted the choice. The new record then no longer has the entry,
+  // or has one less of it. What the player has got is shown as owned then.
   MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
-    if (IsActive() && !Me().GetCollectionData(myIndex)) Prompts::CloseWindowOf(*this);
+    if (!IsActive()) return;
+    if (Me().GetCollectionData(myIndex))
+      Init(myIndex, myCallback);
+    else
+      Prompts::CloseWindowOf(*this);
   });
 }
 

@@ -107,7 +107,7 @@ void CelebrationSimplePanel::Goto915(const Text& name) {
                                        /*userData=*/"", /*callback=*/{});
 }
 
-// A page with a list, for scripts: they replace its empty functions. See HotFixLua/event_calendar.lua.
+// A page for scripts, mostly with a list: they replace its empty functions. See HotFixLua/event_calendar.lua.
 class CelebrationLuaPanel : public CelebrationScriptedPanel {
  public:
   void Created() override;
@@ -116,7 +116,7 @@ class CelebrationLuaPanel : public CelebrationScriptedPanel {
   void Enabled() override;
   void Disabled() override;
   void Destroyed() override;
-  COMPONENT(CelebrationLuaPanel, CelebrationScriptedPanel, myItemPrefab, myScrollGrid)
+  COMPONENT(CelebrationLuaPanel, CelebrationScriptedPanel, Optional, myItemPrefab, myScrollGrid)
 
  private:
   Weak<Node> myItemPrefab;
@@ -125,7 +125,7 @@ class CelebrationLuaPanel : public CelebrationScriptedPanel {
 REGISTER_COMPONENT(CelebrationLuaPanel)
 
 void CelebrationLuaPanel::Created() {
-  myScrollGrid->OnFillItem.Add(this, &CelebrationLuaPanel::OnFillItem);  // which a script replaces
+  if (myScrollGrid) myScrollGrid->OnFillItem.Add(this, &CelebrationLuaPanel::OnFillItem);  // which a script replaces
 }
 
 void CelebrationLuaPanel::OnFillItem(int, Node&) {}
