@@ -102,7 +102,8 @@ class GMGameListPanel : public Component {
 
  private:
   void RequestPage(int32_t page) {
-    if (page >= 0 && page < myTotalPage)
+    // The list may have become shorter than the page that is shown. One can still go back.
+    if (page >= 0 && (page < myPage || page < myTotalPage))
       OperPlayerRequestGameList::DoOperation(page, myOnlyTimeExceed, {this, &GMGameListPanel::Init});
   }
   Weak<GMGameListItem> GMGameListItemPrefab;

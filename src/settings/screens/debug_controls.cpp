@@ -13,7 +13,7 @@ class NumberControl : public Component {
  protected:
   void Bind(InputField& field, float value, float left, float right, bool whole);
   float myCurrent = 0;
-  bool myBound = false;
+  bool myIsChanged = false;  // by the tester, since Bind
 
  private:
   Weak<Slider> mySlider;
@@ -23,7 +23,7 @@ class NumberControl : public Component {
 // The speed of the player's character. The server gets it when the control is hidden.
 class SpeedControl : public NumberControl {
  public:
-  void Started() override;
+  void Enabled() override;
   void Disabled() override;
   COMPONENT(SpeedControl, NumberControl, mySpeedText, myMaxSpeed, myMinSpeed)
 
@@ -61,11 +61,12 @@ void NumberControl::Bind(InputField& field, float value, float left, float right
   auto toSlider = [=, this] { mySlider->SetValue((myCurrent - left) / (right - left)); };
   auto toField = [=, this, &field] { field.SetText(Format(whole ? "{0:F0}" : "{0:F3}", myCurrent)); };
   myCurrent = value;
-  myBound = true;
+  myIsChanged = false;
   withoutEcho(toSlider);
   withoutEcho(toField);
   mySlider->OnValueChanged.Add(this, [=, this](float ratio) {
     withoutEcho([&] {
+      myIsChanged = true;
       myCurrent = std::lerp(left, right, ratio);
       if (whole) myCurrent = std::trunc(myCurrent);
       toField();
@@ -76,13 +77,15 @@ void NumberControl::Bind(InputField& field, float value, float left, float right
     // The value may become an int32_t later, so it must fit into one. ToNumber also reads "nan", which isn't below 1e9.
     if (!typed || !(std::abs(*typed) < 1e9f) || (whole && *typed != std::trunc(*typed))) return;
     withoutEcho([&] {
+      myIsChanged = true;
       myCurrent = *typed;
       toSlider();
     });
   });
 }
 
-void SpeedControl::Started() {
+// The hero may be another one than last time, or slower with what he holds.
+void SpeedControl::Enabled() {
   if (auto hero = MeManager::MainCharacterEntity())
     Bind(*mySpeedText, hero->GetProp(PropType::Speed), myMinSpeed, myMaxSpeed, /*whole=*/true);
 }
@@ -90,8 +93,9 @@ void SpeedControl::Started() {
 // The speed is sent when the tester leaves the page, and not with each move of the slider. The client needs it as well,
 // for its own prediction.
 void SpeedControl::Disabled() {
+  bool isChanged = std::exchange(myIsChanged, false);
   auto hero = MeManager::MainCharacterEntity();
-  if (!myBound || !hero || !MeManager::MainCharacter()) return;
+  if (!isChanged || !hero || !MeManager::MainCharacter()) return;
   OperAddSpeed::DoOperation(static_cast<int32_t>(myCurrent));
   OperAddSpeed::Apply(*hero, static_cast<int32_t>(myCurrent));
 }

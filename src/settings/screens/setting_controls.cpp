@@ -173,7 +173,7 @@ class ControlSettingPanel : public Component {
 
 class AutoAimControl : public Component {
  public:
-  void Started() override;
+  void Enabled() override;
   COMPONENT(AutoAimControl, Component, myToggle)
 
  private:
@@ -183,7 +183,7 @@ class AutoAimControl : public Component {
 // A toggle that moves only once the server has agreed. Until then a mask over it takes the taps.
 class PlayerFlagToggle : public Component {
  public:
-  void Started() override;
+  void Enabled() override;
   COMPONENT(PlayerFlagToggle, Component, myToggle, myMask)
 
  protected:
@@ -368,12 +368,13 @@ void ControlSettingPanel::Started() {
 
 // ---- what the servers keep
 
-void AutoAimControl::Started() {
+void AutoAimControl::Enabled() {
+  myToggle->OnValueChanged.RemoveAll(this);  // Only a tap is to be sent.
   myToggle->SetOn(Me().AutoAim);
   myToggle->OnValueChanged.Add(this, [](bool on) { OperSetAutoAim::DoOperation(on); });
 }
 
-void PlayerFlagToggle::Started() {
+void PlayerFlagToggle::Enabled() {
   myToggle->SetOn(IsOn());
   UGUIEventListener::Get(*myMask).onClick.Add(this, [this](Node&) { Click(myToggle->IsOn()); });
 }
