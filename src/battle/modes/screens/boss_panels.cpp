@@ -194,7 +194,9 @@ void BossChallengeCompletePanel::OnClose() {
 void BossChallengeCompletePanel::UpdateUI() {
   auto& roll = *RollRewardManager::Instance();
   bool decided = roll.WinPlayer > 0;
-  bool collects = IsMe(roll.WinPlayer) && !myCollected && !roll.IsPrizeBooked;
+  // The prize of a winner who was away has come by mail. Then there is nothing to collect here.
+  bool isPrizeHere = !roll.IsPrizeBooked && !roll.RewardList.empty();
+  bool collects = IsMe(roll.WinPlayer) && !myCollected && isPrizeHere;
   Parts::Show(myRollBtn, !decided);
   Parts::Show(myGetBtn, collects);
   Parts::Show(myCloseBtn, decided && !collects);

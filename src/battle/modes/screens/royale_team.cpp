@@ -67,6 +67,7 @@ class ChijiTeamStatusItem : public Component {
 
   Ref<GamePlayerInfo> myPlayer;
   Ref<CharacterEntity> myCharacterEnt;
+  Map<int32_t, int32_t> myBagCounts;   // by the cell of his bag: how many things lie in it
   std::optional<int64_t> myDeathTime;  // when he died, in server time; none once nobody can bring him back
   bool myPlayLevelUpEffect = false, gameCompleted = false;
   std::deque<Weak<Node>> queuedItems;   // icons of what he has picked up; they float by one after the other
@@ -128,6 +129,7 @@ void ChijiTeamStatusItem::Follow(const Ref<GameEntity>& entity) {
   mySubscriptions.Add(character->OnBagUpdated, this, &ChijiTeamStatusItem::HandleOnBagUpdated);
   mySubscriptions.Add(actions.OnActionStart, this, &ChijiTeamStatusItem::HandleOnActionStart);
   mySubscriptions.Add(actions.OnActionEnd, this, &ChijiTeamStatusItem::HandleOnActionEnd);
+  for (auto& [index, cell] : character->Bag) myBagCounts[index] = cell->Entities.Count();
   // What the character is doing already is shown in the same way.
   for (auto& action : actions.Actions()) HandleOnActionStart(actions.node, *action);
 }
@@ -148,7 +150,9 @@ void ChijiTeamStatusItem::UpdateLevel() {
 
 void ChijiTeamStatusItem::HandleOnBagUpdated(CharacterEntity& character, int32_t index) {
   auto cell = character.Bag.Get(index);
-  if (cell && !cell->Entities.empty() && !IsMe(myPlayer->PlayerId)) AddGainItem(cell->Entities[0]);
+  int32_t count = cell ? cell->Entities.Count() : 0;
+  int32_t before = std::exchange(myBagCounts[index], count);
+  if (count > before && !IsMe(myPlayer->PlayerId)) AddGainItem(cell->Entities[0]);
 }
 
 void ChijiTeamStatusItem::HandleOnActionStart(Node*, BaseAction& action) {
