@@ -40,6 +40,8 @@ void AutoStore::Started() { FollowOwnCharacter(this); }
 void AutoStore::Destroyed() {
   Store::Destroyed();
   RemoveGoods();
+  if (auto me = MeManager::Instance()) me->OnCharacterUpdated.RemoveAll(this);
+  if (auto character = MeManager::MainCharacterEntity()) character->OnMoneyUpdated.RemoveAll(this);
 }
 
 int32_t AutoStore::Faction() const { return myStoreInfo->myInfo->Faction; }
@@ -218,6 +220,11 @@ void WeaponSpawnObject::GameInit() {
 void WeaponSpawnCatalogObject::GameInit() {
   InitProgress(myWeaponSpawnEntity()->WeaponSpawnInfo()->Interval, myWeaponSpawnEntity()->SpawnTime());
   FollowOwnCharacter(this);
+}
+
+void WeaponSpawnCatalogObject::Destroyed() {
+  if (auto me = MeManager::Instance()) me->OnCharacterUpdated.RemoveAll(this);
+  SpawnStand::Destroyed();
 }
 
 void WeaponSpawnCatalogObject::Spawn() {

@@ -128,6 +128,7 @@ class WeaponSpawnCatalogObject : public SpawnStand {
   void Spawn() override;
   void GameInit() override;
   virtual void HandleOnCharacterUpdated(const Weak<MyCharacter>& preChar, const Weak<MyCharacter>& postChar);
+  void Destroyed() override;
   COMPONENT(WeaponSpawnCatalogObject, SpawnStand, myEnemyColor, myRenderer, myFactionObj, Optional, myWeaponSpawnInfo)
 
  private:
