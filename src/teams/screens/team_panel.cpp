@@ -337,8 +337,9 @@ void TeamPanel::ShowChat() {
     auto heading = New<ChatMessageInfo>();
     heading->ChannelId = myChatMonitorPanel->myChannel = channel;
     heading->Name = LanguageManager::GetText("TeamPanel.chat_system");
-    heading->Content = Format("{0}{1}({2}) ", LanguageManager::GetText("TeamPanel.chat_game"),
-                              GameName(myTeam->GameClassId), LanguageManager::GetEnumName(myTeam->GameType));
+    Text mode = LanguageManager::GetText("TeamPanel.chat_mode", GameName(myTeam->GameClassId),
+                                         LanguageManager::GetEnumName(myTeam->GameType));
+    heading->Content = Format("{0}{1} ", LanguageManager::GetText("TeamPanel.chat_game"), mode);
     myChatMonitorPanel->ClearAdditionMsg();
     myChatMonitorPanel->AddAdditionMsg(heading);
   }
