@@ -205,6 +205,7 @@ void Pickup::Step() {
   constexpr float kFallTime = 0.7f;
   constexpr float kReach = 1;
   if (owner) return Place(owner->Pos());
+  Body::Step();  // A stream may carry it.
 
   // For a moment after it has appeared or has been dropped nobody gets it.
   auto item = entity.As<ItemEntity>();

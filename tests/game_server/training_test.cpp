@@ -144,6 +144,15 @@ TEST_F(TrainingGround, ALeverWorksOncePerVisit) {
   }
 }
 
+TEST_F(TrainingGround, AStreamLeavesWhatItCarriesAtItsEnd) {
+  constexpr int32_t kPotion = 572;
+  MyFighter().Place({-18, 0, -18});
+  auto& potion = Mine().Spawn(kPotion, {18, 0, -5});
+  Wait(6);
+  EXPECT_FALSE(potion.Doing(MyActionType::Drifting));
+  EXPECT_GT(potion.Pos().z, 0);
+}
+
 TEST_F(TrainingGround, APitTakesWhatLiesInItAndASnowmanBreaks) {
   constexpr int32_t kSnowman = 1700;
   Vector3 pit{13, 0, 3};
