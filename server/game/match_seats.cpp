@@ -560,10 +560,13 @@ void Match::EndChoice(Seat& seat) {
 
   // Before the start he has a fighter only where players run about together while they wait.
   bool mayChange = !game->Started || !info.ChangeCharactorOnlyOnce;
-  if (seat.fighter && seat.fighter->ClassId() != firstHero && mayChange)
-    SpawnHero(seat, firstHero, {seat.fighter->Pos(), seat.fighter->Rot()});
-  else if (!seat.fighter && info.HasWait)
+  auto* before = seat.fighter;
+  if (before && before->ClassId() != firstHero && mayChange) {
+    SpawnHero(seat, firstHero, {before->Pos(), before->Rot()});
+    Remove(*before);  // SpawnHero lets a fallen one lie, but nobody comes back as him.
+  } else if (!before && info.HasWait) {
     SpawnHero(seat, firstHero, {RandomPositionNear(info.WaitPos, info.WaitPosRange)});
+  }
 }
 
 // The hero with whom the player was seen last in the lobby. Where nobody chooses (AutoSelectCharacter), everybody has

@@ -48,8 +48,7 @@ Vector2 MyGameTeamArena::CalcPosionSize(float time, bool& started) const {
 
 void MyGameTeamArena::EachFrame() {
   auto game = myMatch.As<GameTeamArena>();
-  // Before the first round there is no time from which the poison could be reckoned.
-  if (!game || game->RelativeMatchStartTime <= 0 || !game->Started) return;
+  if (!game || !game->IsStarted || !game->Started) return;  // Between two rounds the fog stands still.
   auto& info = *game->ArenaInfo();
   bool started = false;
   auto size = CalcPosionSize(TimeManager::CalcTimeElapsed(game->MatchStartTime()), started);

@@ -120,7 +120,10 @@ int32_t MyCharacter::GetFaction() const { return myCharacterEntity()->Faction; }
 int32_t MyCharacter::GetHp() const { return myCharacterEntity()->Hp(); }
 int32_t MyCharacter::GetBattleProp(PropType propType) const { return myCharacterEntity()->GetProp(propType); }
 const PropMap& MyCharacter::GetBattlePropDict() const { return myCharacterEntity()->PropDict; }
-bool MyCharacter::IsInCamera() const { return !myVisibleJudger || myVisibleJudger->myVisible; }
+// While another body is shown, no camera sees his own, which the judger watches. He then counts as seen.
+bool MyCharacter::IsInCamera() const {
+  return !myVisibleJudger || myVisibleJudger->myVisible || !myVisibleJudger->node->IsActive();
+}
 
 void MyCharacter::SetHp(int32_t hp, ChangeHpType changeType) {
   myCharacterEntity()->SetHp(hp, changeType, /*toExp=*/false);
