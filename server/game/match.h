@@ -201,7 +201,8 @@ class Match {
     Announce(type, Filled<T>(fill));
   }
   void SendTo(const Seat* seat, int32_t type, const Ref<GSerializable>& msg = New<GameMessageData>());
-  void EndMarks(Seat& seat);  // The player doesn't aim any more, so nobody sees his marks on the ground.
+  void LookAtOwnHero(Seat& seat);  // Whoever watches the player sees his own hero again, and not a mate.
+  void EndMarks(Seat& seat);       // The player doesn't aim any more, so nobody sees his marks on the ground.
 
   // ---- counts and the end
 

@@ -348,6 +348,7 @@ void Match::Connect(Seat& seat, const ServerFront::Link& link) {
   // The player may be back before anybody has missed him. His new client holds neither stick nor button, so what he did
   // on the old link ends here, as it does when a link is lost.
   if (seat.link && seat.fighter) {
+    LookAtOwnHero(seat);
     EndMarks(seat);
     seat.fighter->SetRobotControl(true);
   }
@@ -376,16 +377,18 @@ void Match::SetGameConn(Seat& seat, int32_t gameConn) {
   Announce(MsgType::GAME_PLAYER_GAMECONN, List{seat.Id(), gameConn});
 }
 
+void Match::LookAtOwnHero(Seat& seat) {
+  if (seat.observedCharacterId == 0) return;
+  seat.observedCharacterId = 0;
+  Announce(MsgType::GAME_SWITCH_OBSERVE, seat.ObservedCharacterMsg());
+}
+
 void Match::Disconnect(Seat& seat) {
   seat.link = nullptr;
   seat.hasLostLink = true;
   if (seat.isSpectator || phase == Phase::Over) return;
   SetGameConn(seat, kOffline);
-  if (seat.observedCharacterId != 0) {
-    // When the player is back, his client begins with his own hero. Until then his viewers see what the robot does.
-    seat.observedCharacterId = 0;
-    Announce(MsgType::GAME_SWITCH_OBSERVE, seat.ObservedCharacterMsg());
-  }
+  LookAtOwnHero(seat);  // As his client does when the player is back. Until then his viewers see what the robot does.
   if (seat.fighter) {
     seat.fighter->SetRobotControl(true);
     EndMarks(seat);  // The player can't end his aiming himself.

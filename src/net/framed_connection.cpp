@@ -27,7 +27,8 @@ void FramedConnection::OnDisconnected() {
 bool FramedConnection::SendFrame(int32_t handle, int32_t tag, int32_t session, const GSerializable* data) {
   Bytes body;  // The serializer owns these bytes, and writes this thread's next message over them. Send copies them.
   if (!Guard([&] { body = MPSerializer::SerializeUnsafe(data); })) return false;
-  if (body.size() > kMaxPayload) {
+  const size_t longest = myRole == Role::Server ? kMaxPayloadToClient : kMaxPayload;
+  if (body.size() > longest) {
     LogUtils::Error("a message of {} bytes is too long to be sent, msgtype: {}", body.size(),
                     tag & NetCore::MSG_TYPE_MASK);
     return false;

@@ -13,6 +13,7 @@ class FramedConnection : public NetSocket::Owner, public std::enable_shared_from
  public:
   enum class Role { Client, Server };
   static constexpr size_t kMaxPayload = UINT16_MAX;
+  static constexpr size_t kMaxPayloadToClient = 65536 - 12;  // With its header a frame must fit into his buffer.
 
   ~FramedConnection() override;  // closes the connection
   bool IsConnected() const { return myConnected; }

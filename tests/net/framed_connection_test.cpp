@@ -108,6 +108,11 @@ TEST_F(Frames, RefuseARecordThatDoesNotFit) {
   fromClient->sent.clear();
   EXPECT_FALSE(client.SendFrame(1, 1000, 0, Said(std::string(65'530, 'x')).get()));
   EXPECT_TRUE(fromClient->sent.empty());
+
+  // A client reads frames of up to 65,536 bytes.
+  EXPECT_TRUE(server.SendFrame(0, 1000, 0, Said(std::string(65'518, 'x')).get()));
+  EXPECT_EQ(fromServer->sent.size(), 65'536u);
+  EXPECT_FALSE(server.SendFrame(0, 1000, 0, Said(std::string(65'519, 'x')).get()));
 }
 
 }  // namespace

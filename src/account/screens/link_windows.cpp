@@ -127,8 +127,8 @@ void ReconnectPanelHandler::WatchSilence() {
   // A link that is known to be broken has opened the window by its own event.
   if (!myHandleGameReconnect || links.GameStatus != GameConnectStatus::Success) return;
 
-  // If the player server is gone as well, nobody will answer soon.
-  double allowedSeconds = links.Status == ConnectStatus::Success ? 4 : 1;
+  // If the player server is gone as well, nobody will answer soon. A quiet match still answers once a second.
+  double allowedSeconds = links.Status == ConnectStatus::Success ? 4 : 1.5;
   auto& game = MeManager::MainGame();
   bool isQuiet =
       game && !game->End && MyTavNetwork::Instance()->GameNetwork->SecondsSinceLastMessage() > allowedSeconds;
