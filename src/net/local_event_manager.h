@@ -29,7 +29,7 @@ class LocalEventManager : public SceneInstance<LocalEventManager> {
   Event<Node*, const Text&, float> OnSpeek;                      // msg, seconds that the bubble stays
   Event<Node*, const Text&, const Text&> OnDebugTag;             // tag, msg
   Event<MyCharacter*, VoiceMsgType> OnVoiceMsgReceived;
-  Event<int32_t> OnDoCharacterSkillFailed;  // the error code, also when it is 0
+  Event<int32_t> OnDoCharacterSkillFailed;  // the error code of a refused skill
 
   struct KillContribute {
     int32_t playerId = 0;
