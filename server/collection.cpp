@@ -371,6 +371,7 @@ ANSWER(PLAYER_DECORATION_OP, Decorate)
 // ---- weapons
 
 static void WearKit(Player& player, const IntArrayRequest& req) {
+  // If the list is too short, `[]` throws, and the request is refused.
   int32_t slot = req.ValArray[0];
   int32_t weapon = req.ValArray[1];
   int32_t kitIndex = req.ValArray[2];

@@ -105,6 +105,7 @@ static void Invite(LocalServer& server, TeamService& teams, RelationService& rel
     Require(guest.Rank >= CompetitionManager::GetInfo(cup->CompetitionId)->Rank,
             ErrCode::TEAM_INVITE_TARGET_RANK_NOT_ENOUGH);
   Require(bool(OpenRow(*team, faction)), ErrCode::TEAM_FULL);
+  // A sample player has no client that could accept the invitation, so he joins at once.
   if (LocalServer::IsSamplePlayer(guest.Id)) return teams.AddPlayer(team, guest, faction);
 
   if (leads) teams.leadersGuests[guest.Id] = team->Id;

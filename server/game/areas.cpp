@@ -143,6 +143,7 @@ class Stream : public Area {
       });
       drifting.onStep = [&](float) {
         fighter.MoveBy(stream.Dir * (stream.CharacterSpeed * kStepTime));
+        // True ends the drift. Streams stay until the match ends, so `gone` isn't asked.
         return !area.Holds(fighter);
       };
       drifting.onEnd = [&fighter](bool) { fighter.AnnouncePose(); };  // Clients have moved him by themselves.

@@ -23,6 +23,7 @@ void Fighter::Look(Vector3 dir) {
   if (Can(Type::Turn) && !Doing(Type::Turn) && !Doing(Type::MovableSkill) && dir != Vector3()) Face(Facing(dir));
 }
 
+// `claimed` is where the player's own client shows the fighter. Step lets myAllowedDistance grow with time.
 bool Fighter::AcceptPosition(Vector3 claimed) {
   constexpr float kMostBesideGround = 0.5f;  // metres
   constexpr float kLeastToSearch = 1;        // metres; shorter ways are measured straight

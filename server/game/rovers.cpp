@@ -42,6 +42,7 @@ class Rover : public BodyOf<Entity, Info> {
     constexpr float kSecondsBetweenHits = 1;
     auto& match = this->match;
     auto& step = skill.TriggerList[0].template To<HitInfoPhy>();  // the shape, and the statuses that it gives
+    // A copy, so that a fighter could leave the match when he is hit.
     for (auto* fighter : std::vector(match.fighters)) {
       if (!fighter->CanBeHit() || fighter->Evades() || match.Now() < mySparedUntil[fighter->Id()]) continue;
       if (!Touches(*step.PhyInfo, this->Pos(), this->Rot(), fighter->Pos(), fighter->HitRadius())) continue;

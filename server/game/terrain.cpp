@@ -112,6 +112,7 @@ void Terrain::EndLife(const List<int32_t>& cells, int32_t classId, int32_t chang
 }
 
 void Terrain::Step() {
+  // A copy, so that a fighter could leave the match when the ground hurts him.
   for (auto* fighter : std::vector(myMatch.fighters)) Affect(*fighter);
 }
 

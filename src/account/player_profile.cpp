@@ -28,6 +28,7 @@ void Player::DeleteImage(const Text& fileName) { OperPlayerDeleteImage::DoOperat
 
 // ---- uploaded and bought images
 
+// `deposit` is the gold that the author gets back if the image passes the review. Whoever adds an upload sets its Time.
 Ref<ImageInfo> Player::AddImage(const Text& fileName, ImageType type, ImageState state, int32_t like, int32_t deposit) {
   auto image = New<ImageInfo>();
   image->FileName = fileName;

@@ -24,6 +24,8 @@ int ObjectIndex(lua_State* L) {
     }
     auto described = object.GetMembers();  // throws for a destroyed object
     if (auto* member = FindMember(described.members, name)) {
+      // A list, map or struct isn't copied: each use looks it up in its parent, the object at place 1 of the stack. So
+      // it is good for as long as the object is, and ThisCall changes nothing.
       PushValue(L, *member->type, member->AddressIn(described.address), ScriptLifetime::ThisCall,
                 {.parent = 1, .member = member});
       return 1;

@@ -68,6 +68,8 @@ static Ref<T> MakeListRequest(const decltype(T::List)& values) {
 
 namespace GMTool {
 
+// Like every request, this one has the name and password in its header (GMRPC). The login wants them in its list,
+// too. The reply's `Val` is false if they are wrong.
 void OperAuth::DoOperation(Callback<void(const Ref<BoolResponse>&, int32_t)> callback) {
   GMNetUtils::GMRPC(ReqType::GM_AUTH,
                     MakeListRequest<GMStringArrayRequest>({MyGMTavNetwork::GMName, MyGMTavNetwork::GMPassword}),

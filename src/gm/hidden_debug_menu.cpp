@@ -11,7 +11,7 @@
 #include "ui/windows/window_manager.h"
 
 REGISTER_COMPONENT(HiddenDebugMenu)
-CONFIG_STEP(HiddenDebugMenu)
+CONFIG_STEP(HiddenDebugMenu)  // calls Init when the program starts and loads its tables
 
 static void OpenStorePage() {
   DeviceManager::Instance().OpenMarketReview(SDKUtils::AppIdentifier, SDKUtils::CanPopupReview());

@@ -29,6 +29,7 @@ void ConnectManager::Created() {
 void ConnectManager::Connect(TavNetwork& network, const Text& ip, int32_t port, void (ConnectManager::*linked)(),
                              void (ConnectManager::*lost)()) {
   network.CloseListener = network.ErrorListener = [=, this](const NetCore::NetMessage&) { (this->*lost)(); };
+  // This is called only once the link stands, so its reply and error code tell nothing. Failures reach the listeners.
   network.Connect(ip, port, [=, this](const Ref<GSerializable>&, int32_t) { (this->*linked)(); });
 }
 

@@ -16,6 +16,8 @@ void MeSession::Created() {
 
 // There is a new player record. What the player was doing before it came counts no more.
 void MeSession::MeManager_OnPlayerUpdate() {
+  // Loads the emotes that the player has chosen, and forgets what another one had won before him. That comes first, as
+  // the screens that hear of the record next may show both.
   NetHooks::PreparePlayer(myPlayer);
   myPlayerStatus.clear();
   myPlayerStatusParams.clear();

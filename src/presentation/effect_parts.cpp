@@ -24,7 +24,7 @@ void EffectRangeAdjuster::SetCurRange(Vector3 range) {
   Vector3 ratio{range.x / myCurRange.x, range.y / myCurRange.y, range.z / myCurRange.z};
   myCurRange = range;
   for (auto& particles : myParticles) {
-    // Particles both fly faster and live longer, so their way grows with the square of ratio.z.
+    // How far a particle flies is its speed times its lifetime. Both grow by ratio.z, so the way grows by its square.
     particles->angle *= ratio.x;
     particles->speed = particles->speed * ratio.z;
     particles->size = particles->size * ratio.x;

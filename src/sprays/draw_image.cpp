@@ -13,8 +13,8 @@ void TextureUtils::DrawRect(Bitmap& tex, int minx, int miny, int maxx, int maxy,
     for (int x = std::max(minx, 0); x <= std::min(maxx, tex.Width() - 1); ++x) tex.At(x, y) = pixel;
 }
 
-// It is odd, but meant so, that the last row and column lie at `width` and `height` from the first ones, and not one
-// pixel before that.
+// The frame goes from (minx, miny) to (minx + width, miny + height), both included. So it covers one column and one row
+// more than `width` and `height` say.
 void TextureUtils::DrawRectBorder(Bitmap& tex, int minx, int miny, int width, int height, Color color) {
   for (int y : {miny, miny + height}) DrawRect(tex, minx, y, minx + width, y, color);
   for (int x : {minx, minx + width}) DrawRect(tex, x, miny, x, miny + height, color);
@@ -83,7 +83,7 @@ Color TextureUtils::Convert2RGB(int h, float s, float v) {
   // In each sixth of the circle of hues one channel has the highest value (v) and one the lowest (p), while the third
   // falls (q) or rises (t) from one to the other.
   int sixth = h / 60 % 6;
-  if (sixth < 0) return {};                                          // white, for a hue below 0
+  if (sixth < 0) return {};                                          // white, for hues from -60 to -359
   float f = static_cast<float>(h) / 60 - static_cast<float>(sixth);  // how far the hue lies in its sixth, 0 to 1
   float p = v * (1 - s), q = v * (1 - f * s), t = v * (1 - (1 - f) * s);
   const Color bySixth[] = {{v, t, p, 1}, {q, v, p, 1}, {p, v, t, 1}, {p, q, v, 1}, {t, p, v, 1}, {v, p, q, 1}};

@@ -43,7 +43,8 @@ int32_t TeamRow::FindFreeIndex() const {
 // Gives the player the first free seat of that side, or of any side if `faction` is below 0. If all are taken, he isn't
 // in the team, and the result is empty.
 Team::Seat Team::AddMember(const Ref<TeamPlayerInfo>& playerInfo, int32_t faction) {
-  // These two are set even if no seat is free. Whoever calls this has made sure of one.
+  // These two are set even if no seat is free. Whoever calls this has made sure of one. AddMemberByIndex sets the
+  // leader, too, since clients call it alone when somebody joins.
   if (TeamLeaderId < 1) TeamLeaderId = playerInfo->PlayerId;
   playerInfo->TeamId = Id;
   for (auto& row : RowList) {

@@ -60,9 +60,10 @@ void MoveAgent::Move(const Vector3& startPos, const Vector3& dir, float dist, fl
   myPreferSpd = speed;
   myMoveDist = dist;
   if (CanTurn()) Turn(dir, turnSpeed);
+  // If Turn has begun the run already, the riders of a mount hear of it by this second call.
   SetRunAnim(myPreferDir, myTurnDir, speed);
-  TryFixPos(startPos);
-  myWayDone = {};  // No step has been made yet.
+  TryFixPos(startPos);  // after TryFixOnNav, which may have moved the character
+  myWayDone = {};       // No step has been made yet.
 }
 
 // The move began at this second of the real-time clock.

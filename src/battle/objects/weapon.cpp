@@ -352,11 +352,12 @@ static Ref<TriggerParams> Seeded(BaseAction& action) {
 void Weapon::OnThrow(BaseAction& action) { PlayOnSelf(myThrowTriggerPrefab, Seeded(action)); }
 void Weapon::OnFlyEnd(BaseAction& action) { PlayOnSelf(myFlyEndTriggerPrefab, Seeded(action)); }
 
-// Somebody holds the weapon now. `isPick`: he has just picked it up.
+// Somebody holds the weapon now. `isPick` tells subclasses that he has just picked it up.
 void Weapon::OnArmed(bool isPick) {
   ResetNavMask();
   isArmed = true;
-  // With the weapon as its parent object, the effect can end when the weapon goes.
+  // The effect runs until the weapon is laid down or put away. With the weapon as its parent object, it can also end
+  // when the weapon goes.
   if (!myPickTrigger)
     myPickTrigger =
         TriggerManager::ExecuteTrigger(myPickTriggerPrefab, /*source=*/node, /*target=*/node, /*parentObj=*/node);

@@ -27,7 +27,7 @@ constexpr int32_t kBelowTheScreen = -kOwnSortOrder - 1;  // all bars lie below t
 // Notes the size and place of the full bar, as the template has them, before they are changed for the first time.
 void SpriteSlider::Init() {
   if (Inited) return;
-  Inited = true;
+  Inited = true;  // before UpdateSlider, which calls Init again
   mySize = node->rect->Size();
   myPosition = node->LocalPosition();
   UpdateSlider();  // GetWidth may be the first to call Init, and measures the bar as it is drawn.

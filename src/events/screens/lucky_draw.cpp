@@ -31,6 +31,7 @@ static List<float> StepsToStop(float index, float speed, float time, float decer
   float missing = static_cast<float>(toIndex) - std::fmod(end, cells);
   if (missing <= 0) missing += cells;
   constexpr float kLeastRepeated = 0.001f;  // So little further can't be seen.
+  // What is still missing in the end is less than the last step that could be repeated.
   List<float> steps;
   for (float step : slowing) {
     steps.push_back(step);

@@ -277,7 +277,7 @@ void CelebrationTaskPanel::RefreshImpl() {
   UIUtils::InitListItems(tasks, *myTaskParent, *myTaskItemPrefab, /*deleteRedundantChildren=*/true,
                          [&](Node& child, int index, auto& task) {
                            auto& item = *items.emplace_back(&*child.Get<CelebrationTaskItem>());
-                           item.SetPanel(*this, index);
+                           item.SetPanel(*this, index);  // A task is claimed by its id, so nothing needs the index.
                            item.Init(task);
                          });
   bool byClass = myOrderType == "order_by_task_class_id";

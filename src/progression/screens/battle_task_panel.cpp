@@ -86,6 +86,7 @@ void BattleTaskItem::OnRefreshBtnClick() {
   int32_t replaced = TaskManager::CountReplacedToday(Me());
   if (replaced >= TaskManager::kReplacementsADay) return MessageDialog::Popup(ErrCode::PLAYER_BATTLE_TASK_REPLACE_ONCE);
   auto replace = [id = myTask->TaskId] { OperPlayerReplaceBattleTask::DoOperation(id); };
+  // Run keeps the button switched off until the reply comes.
   Prompts::Ask({this, [=, this] { myRequest.Run(replace, myRefreshBtn); }}, "battle_task_replace_confirm", replaced);
 }
 

@@ -34,8 +34,9 @@ class PlayerLocationNearItem : public PlayerRow {
 void PlayerLocationNearItem::Created() {
   auto followed = [this] {
     Refresh(/*followed=*/true);
-    SecondTapCover::Start();  // The row itself lies there now.
+    SecondTapCover::Start();  // The button is hidden now, and a second tap would open the player's card.
   };
+  // If the row shows another player when the reply comes, `followed` isn't called.
   myFollowBtn->OnClick.Add(this, [this, followed] { Follow({myShown.CurrentOwner(), followed}); });
   node->Get<Button>()->OnClick.Add(this, &PlayerLocationNearItem::HandleOnClick);
 }

@@ -74,6 +74,8 @@ void AccusationPanel::HandleOnClick() {
   auto* chosen = myToggleGroup->ChosenToggle();
   if (!chosen) return Prompts::Tell("select_accusation_type");
   mySubmitBtn->interactable = false;  // Whatever the server answers, the window closes. The next report enables it.
+  // When the reply comes, the form may be open for another report. So the callback has copies of what this one is
+  // about, and `close` does nothing then.
   auto submitted = [close = Prompts::WindowCloser(*this), gameId = myGameId, name = myPlayerName,
                     done = myCallback](int32_t errCode) {
     // Keeps the match as evidence for the staff, even if the report was refused.

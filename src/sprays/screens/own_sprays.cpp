@@ -172,6 +172,7 @@ REGISTER_COMPONENT(SprayAddBtn)
 
 void SprayAddBtn::Click() {
   ImageResulutionDialog::Open([](int32_t side) {
+    // GetNewSpray gives the name of the file in which the drawing will be saved.
     WindowManager::Open<DrawPanel>()->Init(side, side, DrawSaver(LocalImageManager::GetNewSpray()));
   });
 }

@@ -10,7 +10,8 @@ REGISTER_COMPONENT(AttractEffect)
 void AttractEffect::Started() { myPosition = node->Position(); }
 void AttractEffect::Disabled() { Stop(); }
 
-// This is odd, but meant so: where the template hides none of its pieces, there is always a limit to their number.
+// With a myMaxCount below 1 any number of pieces can fly. Only templates that hide one of theirs may ask for that; all
+// others then get the usual limit.
 void AttractEffect::Created() {
   auto firstHidden = std::find_if(myObj.begin(), myObj.end(), [](auto& piece) { return !piece->IsActiveSelf(); });
   myCount = static_cast<int>(firstHidden - myObj.begin());
