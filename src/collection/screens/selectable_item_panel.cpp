@@ -17,13 +17,11 @@ REGISTER_COMPONENT(SelectableItemPanel)
 void SelectableItemPanel::Created() {
   myConfirmBtn->OnClick.Add(this, &SelectableItemPanel::HandleOnConfirmClick);
   // The link may have been lost after the server had accepted the choice. The new record then no longer has the entry,
-  // or has one less of it. What the player has got is shown as owned then.
+  // or has one less of it, and what the player has got comes a moment later.
   MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
     if (!IsActive()) return;
-    if (Me().GetCollectionData(myIndex))
-      Init(myIndex, myCallback);
-    else
-      Prompts::CloseWindowOf(*this);
+    auto entry = Me().GetCollectionData(myIndex);
+    if (!entry || entry->Count < myCount) Prompts::CloseWindowOf(*this);
   });
 }
 
@@ -42,6 +40,7 @@ void SelectableItemPanel::Init(int32_t index, Callback<void()> callback) {
     LogUtils::Error("selectable item not exist:{}", index);
     return Prompts::CloseWindowOf(*this);
   }
+  myCount = entry->Count;
 
   Set<CollectionType> types;
   for (auto& [id, count] : item->OptionsOf(*entry)) {

@@ -30,8 +30,8 @@ class SelectableItemPanel : public Component {
   Weak<Label> myPlayerItemText;
   Text myStr;
   Weak<Button> myConfirmBtn;
-  int32_t myIndex = 0;
-  List<int32_t> myIdList;  // the items of myToggleList
+  int32_t myIndex = 0, myCount = 0;  // of the player's entry, when the window opened
+  List<int32_t> myIdList;            // the items of myToggleList
   Callback<void()> myCallback;
   SingleRequest myRequest;
   bool myCanSelect = false;  // There is an option that the player can still use.

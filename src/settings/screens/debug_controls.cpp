@@ -91,7 +91,8 @@ void SpeedControl::Enabled() {
 }
 
 // The speed is sent when the tester leaves the page, and not with each move of the slider. The client needs it as well,
-// for its own prediction.
+// for its own prediction. An unchanged speed isn't sent: if something slowed the hero when the page opened, he would
+// stay slow for good.
 void SpeedControl::Disabled() {
   bool isChanged = std::exchange(myIsChanged, false);
   auto hero = MeManager::MainCharacterEntity();
