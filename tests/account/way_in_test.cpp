@@ -178,6 +178,7 @@ TEST_F(WayIn, WhoLogsInByHisPublisherCanReadThatTheLinkWasLost) {
   server.DropConnections();
   ASSERT_TRUE(WaitForScene("Login") && WaitUntil([] { return MeManager::MainPlayer() != nullptr; }));
   server.answers[ReqType::PM_RECONNECT] = reconnect;
+  ExpectError("OperPlayerChatPrivateQueryError");  // He had just asked for his private lines.
   server.DropConnections();
   EXPECT_TRUE(WaitForScene("NewLobby"));
 }
