@@ -50,8 +50,9 @@ struct GameServerTest : ClientMatchTest {
       // A great skill holds it up until it is over. Either side may see that a frame earlier, and count one more fall.
       constexpr int32_t kAFall = 1600;
       if (!fighter->self.StopAnger()) EXPECT_NEAR(Shown(*fighter).Anger, fighter->self.Anger, kAFall);
-      // Who is knocked back at the end slides on, on the clients alone.
-      if (!fighter->Alive() || !fighter->CanBeMoved() || fighter->Doing(MyActionType::Knockback)) continue;
+      // Who is knocked back or rolls at the end slides on, on the clients alone.
+      bool slidesOn = fighter->Doing(MyActionType::Knockback) || fighter->Doing(MyActionType::Roll);
+      if (!fighter->Alive() || !fighter->CanBeMoved() || slidesOn) continue;
       EXPECT_LT(Vector3::Distance(GameObjectManager::Find(fighter->Id())->node->Position(), fighter->Pos()), 2.5f);
     }
     for (auto& [faction, score] : result->factionScores)
