@@ -137,10 +137,7 @@ void PromotionGiftClientManager::LoopActivePromotionGifts(const Handlers& handle
   for (auto& [id, since] : Instance() ? Instance()->myActiveIds : Map<int32_t, DateTime>()) {
     auto gift = Gifts::GetDailyProGift(id);
     if (!gift || player->Level < gift->LevelMin || player->Level > gift->LevelMax) continue;
-    // It stays until the next one has come, see AwaitNextDraw. Else the others would jump up, and down again.
-    constexpr int64_t kTimeForTheNext = 5000;  // ms
-    int64_t start = since.TotalMilliseconds();
-    int64_t end = start + gift->Minutes * int64_t{60'000} + kTimeForTheNext;
+    int64_t start = since.TotalMilliseconds(), end = start + gift->Minutes * int64_t{60'000};
     bool isBought = player->PromotionGiftDaily->Buys.Get(id) >= start;
     if (now < end && !isBought) shown.push_back({{Timed, end}, handlers.daily(*gift, end)});
   }
