@@ -307,6 +307,9 @@ TEST_F(Collecting, AKitIsPreviewedWornLockedAndTakenOff) {
 
   Click("SkinBtn");
   Look("weapon_skins");
+  PressBack();  // closes the list, and not the page below it
+  Wait(0.2);
+  Click("SkinBtn");
   Click(*FindVisible("Looks")->Children()[1]);
   Wait(0.2);
   EXPECT_EQ(TextOf("WeaponName"), LanguageManager::GetText("weapon_skin_6700"));

@@ -104,6 +104,8 @@ TEST_F(Cameras, WhatAnOpaqueScreenCoversIsNotDrawn) {
   EXPECT_TRUE(body->IsSeen());
   cover->color.a = 0.5f;
   ExpectColor(Frame(), 100, 50, Pixel(128, 128, 0));
+  cover->texture = nullptr;
+  ExpectColor(Frame(), 100, 50, kRed);  // A picture that hasn't come yet is no white box.
 
   cover->node->SetActive(false);
   auto* picture = (new Node("Picture", canvas))->Add<Picture>();

@@ -47,6 +47,18 @@ struct Teams : ClientTest {
     fill(*req);
     return req;
   }
+  // From the lobby: a private room for both, and its match.
+  void EntersAMatchWith(OtherClient& other) {
+    Click("PrivateBtn");
+    Click("Game1");
+    ASSERT_TRUE(WaitFor("TeamPanel"));
+    auto join = Make<PlayerTeamJoinRequest>([](auto& req) { req.TeamId = Mine().Id; });
+    other.SendRequest(ReqType::PLAYER_TEAM_JOIN, join);
+    other.SendRequest(ReqType::PLAYER_TEAM_READY, Make<PlayerTeamReadyRequest>([](auto& req) { req.Ready = true; }));
+    Click("TeamPanel/StartBtn");
+    Click("ConfirmDialog/ConfirmBtn");
+    ASSERT_TRUE(WaitForScene("Garden"));
+  }
   void IsInvitedBy(OtherClient& other) {
     other.SendRequest(ReqType::PLAYER_TEAM_CREATE,
                       Make<PlayerTeamCreateRequest>([](auto& req) { req.GameClassId = 1; }));
@@ -589,15 +601,8 @@ TEST_F(Teams, TheRoomsChatTellsWhatHasHappened) {
 
 TEST_F(Teams, WhoLeavesAMatchEarlySeesWhoStillPlays) {
   ASSERT_TRUE(EnterLobby());
-  Click("PrivateBtn");
-  Click("Game1");
-  ASSERT_TRUE(WaitFor("TeamPanel"));
   OtherClient other(*this, "other");
-  other.SendRequest(ReqType::PLAYER_TEAM_JOIN, Make<PlayerTeamJoinRequest>([](auto& req) { req.TeamId = Mine().Id; }));
-  other.SendRequest(ReqType::PLAYER_TEAM_READY, Make<PlayerTeamReadyRequest>([](auto& req) { req.Ready = true; }));
-  Click("StartBtn");
-  Click("ConfirmDialog/ConfirmBtn");
-  ASSERT_TRUE(WaitForScene("Garden"));
+  ASSERT_NO_FATAL_FAILURE(EntersAMatchWith(other));
   LobbyManager::ExitToLobby();
   ASSERT_TRUE(WaitForScene("NewLobby") && WaitFor("TeamPanel/InGameObj"));
   Wait(0.5);
@@ -613,15 +618,8 @@ TEST_F(Teams, WhoLeavesAMatchEarlySeesWhoStillPlays) {
 
 TEST_F(Teams, WhoComesBackIntoAMatchSeesHisRoomOnlyIfThatFails) {
   ASSERT_TRUE(EnterLobby());
-  Click("PrivateBtn");
-  Click("Game1");
-  ASSERT_TRUE(WaitFor("TeamPanel"));
   OtherClient other(*this, "other");
-  other.SendRequest(ReqType::PLAYER_TEAM_JOIN, Make<PlayerTeamJoinRequest>([](auto& req) { req.TeamId = Mine().Id; }));
-  other.SendRequest(ReqType::PLAYER_TEAM_READY, Make<PlayerTeamReadyRequest>([](auto& req) { req.Ready = true; }));
-  Click("TeamPanel/StartBtn");
-  Click("ConfirmDialog/ConfirmBtn");
-  ASSERT_TRUE(WaitForScene("Garden"));
+  ASSERT_NO_FATAL_FAILURE(EntersAMatchWith(other));
   ASSERT_TRUE(WaitUntil([] { return MeManager::MainGame()->Started; }));
 
   Restart();

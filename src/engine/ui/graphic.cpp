@@ -153,7 +153,10 @@ void RawImage::SetNativeSize() {
   if (texture) node->rect->SetSize({static_cast<float>(texture->Width()), static_cast<float>(texture->Height())});
 }
 
-void RawImage::Paint(Painter& painter, const Rect& area) { painter.Picture(area, texture, uv, color); }
+// A texture that comes later, as from the network, isn't replaced by a white box meanwhile.
+void RawImage::Paint(Painter& painter, const Rect& area) {
+  if (texture || material) painter.Picture(area, texture, uv, color);
+}
 
 bool Picture::IsOpaque() const {
   if (color.a < 1 || material || mode == PictureMode::Filled || fillAmount < 1 || keepAspect) return false;

@@ -11,6 +11,7 @@ REGISTER_COMPONENT(DeActiveObject)
 REGISTER_COMPONENT(TeamCompleteBlock)
 REGISTER_COMPONENT(DisableIfOverlap)
 REGISTER_COMPONENT(ClearOfDialogs)
+REGISTER_COMPONENT(HidesOnEscape)
 
 void BgPanel::Enabled() {
   After(0, [this] { WindowManager::Instance()->Popup(myWindowName); });
@@ -53,6 +54,12 @@ void DisableIfOverlap::WindowChangedHandler() {
   for (auto& object : myDisableIfPopup) object->SetActive(!windows->HasWindowPopup());
   for (auto& object : myDisableIfPopupFullscreen) object->SetActive(!windows->HasFullscreenWindow());
 }
+
+void HidesOnEscape::Enabled() {
+  node->GetAbove<PopupWindow>()->OnEscapeClickEvent.Add(this, [this](PopupWindow&) { node->SetActive(false); });
+}
+
+void HidesOnEscape::Disabled() { node->GetAbove<PopupWindow>()->OnEscapeClickEvent.RemoveAll(this); }
 
 bool TakesAllTouches(const PopupWindow& window) {
   auto ownMask = window.node->GetBelow<WindowMask>(/*includeInactive=*/true);  // It may belong to a part of the window.

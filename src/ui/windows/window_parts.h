@@ -55,6 +55,14 @@ class DisableIfOverlap : public Component {
 
 bool TakesAllTouches(const PopupWindow& window);  // The player can't touch what lies below it.
 
+// For a part that opens within a window, as a list over its page: while it is shown, Escape closes only this part.
+class HidesOnEscape : public Component {
+ public:
+  void Enabled() override;
+  void Disabled() override;
+  COMPONENT(HidesOnEscape, Component)
+};
+
 // Put on a bar that lies over all windows, at the top of the screen. While a dialog is seen, the bar stands at the
 // screen's edge, as it would cover the dialog's head in its usual place.
 class ClearOfDialogs : public Component {
