@@ -114,6 +114,7 @@ class Match {
 
   GameService& service;
   const MatchOrder order;
+  const int64_t createTime;  // by LocalServer::Now; play starts later, when all have chosen their heroes
   const Ref<Game> game;
   // The match keeps its own reference, since a client in the same process may load the tables anew.
   const Ref<const GameInfo> heldInfo;
