@@ -731,7 +731,14 @@ TEST_F(Teams, ARoomIsStillThereAfterItsMatchButForWhoHasGone) {
     Click("StartBtn");
     EXPECT_TRUE(WaitFor("ConfirmDialog")) << "seats are free";
     Click("ConfirmDialog/ConfirmBtn");
-    ASSERT_TRUE(WaitForScene("Garden"));
+    bool hasLostMark = false;
+    auto begins = [&] {
+      auto* room = FindVisible("TeamPanel");
+      if (room) hasLostMark |= !room->Get<TeamPanel>()->FindCharacterItem(otherId)->node->Find("ReadyObj")->IsActive();
+      return World::SceneName() == "Garden";
+    };
+    ASSERT_TRUE(WaitUntil(begins, 20));
+    EXPECT_FALSE(hasLostMark) << "He reads as ready until the match covers the room.";
     other.SendRequest(ReqType::PLAYER_EXIT_GAME);
     other.SendRequest(ReqType::PLAYER_TEAM_READY, Make<PlayerTeamReadyRequest>([](auto& req) { req.Ready = true; }));
     EXPECT_TRUE(teams.TeamOf(otherId)->FindPlayerInfo(otherId)->Ready) << "for the next match";
