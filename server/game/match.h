@@ -219,7 +219,8 @@ class Match {
 
  private:
   void FillSeats();
-  void AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRealPlayer);
+  // `robotHero` is the hero or skin that a robot plays; 0 leaves the choice to it.
+  void AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRealPlayer, int32_t robotHero = 0);
   int32_t FreeIndexIn(int32_t faction) const;
   void SendWholeMatch(Seat& seat);
   bool AddRobot(int32_t faction, int32_t teamId = 0);  // returns false when all sample players have a seat already

@@ -719,7 +719,7 @@ TEST_F(Teams, ARoomIsStillThereAfterItsMatchButForWhoHasGone) {
   ASSERT_TRUE(EnterLobby());
   Click("PrivateBtn");
   Click("Game1");
-  Click("AddRobotBtn1");
+  for (int robots = 0; robots < 3; ++robots) Click("AddRobotBtn1");
   auto& teams = server.Get<TeamService>();
   int32_t otherId = 0;
   {
@@ -746,7 +746,9 @@ TEST_F(Teams, ARoomIsStillThereAfterItsMatchButForWhoHasGone) {
   ASSERT_TRUE(WaitUntil([] { return MeManager::MainGame() && MeManager::MainGame()->Started; }));
   for (auto& member : Mine().Members()) {
     if (!member->IsRobot) continue;
-    auto isMember = [&](auto& player) { return player->Name == member->Name; };
+    auto isMember = [&](auto& player) {
+      return player->Name == member->Name && player->CharacterClassId == member->CharacterClassId;
+    };
     EXPECT_TRUE(std::ranges::any_of(MeManager::Instance()->GamePlayerList, isMember))
         << "who was announced is who comes";
   }
@@ -757,11 +759,11 @@ TEST_F(Teams, ARoomIsStillThereAfterItsMatchButForWhoHasGone) {
   ASSERT_TRUE(WaitForScene("GameComplete"));
   LobbyManager::ExitToLobby();
   ASSERT_TRUE(WaitForScene("NewLobby") && WaitFor("TeamPanel/RobotObj"));
-  EXPECT_EQ(Mine().Members().size(), 3u);
+  EXPECT_EQ(Mine().Members().size(), 5u);
   clock.Advance(30'000);
   Wait(3);
   ExpectSameSeats();
-  EXPECT_EQ(Mine().Members().size(), 2u);
+  EXPECT_EQ(Mine().Members().size(), 4u);
 }
 
 TEST_F(Teams, ALeaderTakesHisTeamToAnotherGameThatIsOnOffer) {
