@@ -161,7 +161,7 @@ MyGameObject* ProtectAction::GetObject() const { return myObject.get(); }
 void ChargeProtectAction::StartImpl() {
   ProtectAction::StartImpl();
   // If the shield ran before this client received it, its record already has what it had charged until then.
-  if (myRestored && myChargeEntity->ChargeTime > 0) myPreValue = Charged();
+  if (myRestored) myPreValue = Charged();
 }
 
 // Adds to the shield what has been charged since the last frame. `myPreValue` is all that was charged until then,
