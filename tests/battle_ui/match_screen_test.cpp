@@ -403,8 +403,22 @@ TEST_F(MatchScreen, WhatIsTappedInTheBagIsUsedAndWhatIsDraggedOutIsDropped) {
   Input::Move(CenterOf(*FindVisible("DropRegion/Content")), 2);
   Wait(0.2);
   SavePicture("bag");
+
+  // Another finger takes a second thing elsewhere meanwhile, and lets go of it there.
+  Receives(kPotion);
+  auto& cells = FindVisible("ItemSlot")->Children();
+  auto isFilled = [&](size_t cell) { return cells[cell]->Child("Content")->IsActive(); };
+  ASSERT_TRUE(isFilled(0) && isFilled(1));
+  Vector2 second = CenterOf(*cells[1]);
+  Input::Press(second, 3);
+  Wait(0.2);
+  Input::Move(second + Vector2{0, 150}, 3);
+  Wait(0.2);
+  Input::Release(3);
+  Wait(0.5);
+  EXPECT_TRUE(isFilled(1));
   Input::Release(2);
-  EXPECT_TRUE(WaitUntil([] { return !FindVisible("ItemSlot/Content"); }, 1));
+  EXPECT_TRUE(WaitUntil([&] { return !isFilled(0); }, 1));
 }
 
 TEST_F(MatchScreen, TheStoreSellsAndGivesTheButtonsBack) {

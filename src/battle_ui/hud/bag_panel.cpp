@@ -34,7 +34,7 @@ class BagCellUI : public Component {
  private:
   void ShowAmount(int32_t amount);
   void MyBtn_OnDown(PointerEvent& press);
-  void MyBtn_OnUp();
+  void MyBtn_OnUp(const PointerEvent& release);
   Weak<Node> myContent, myEffectPrefab, mySelectEffect;
   Weak<Picture> myImage;
   Weak<Label> myCountText, myAmountText;
@@ -76,7 +76,7 @@ REGISTER_COMPONENT(BagPanel)
 
 void BagCellUI::Created() {
   myBtn->OnDown.Add(this, &BagCellUI::MyBtn_OnDown);
-  myBtn->OnUp.Add(this, [this](PointerEvent&) { MyBtn_OnUp(); });
+  myBtn->OnUp.Add(this, &BagCellUI::MyBtn_OnUp);
 }
 
 void BagCellUI::Init(int32_t index, const Ref<BagCell>& cell) {
@@ -121,11 +121,12 @@ void BagCellUI::MyBtn_OnDown(PointerEvent& press) {
 }
 
 // A tap uses what the cell holds. What is dragged into the drop area is thrown away.
-void BagCellUI::MyBtn_OnUp() {
+void BagCellUI::MyBtn_OnUp(const PointerEvent& release) {
   Unselected();
+  auto& dropArea = *myBtn->myCancelSkillRegion;
   if (!myBtn->IsDrag)
     OperBagClick::DoOperation(myIndex);  // The server refuses an empty cell, and the player isn't told of that.
-  else if (myClassId != 0 && myBtn->myCancelSkillRegion->Canceled())
+  else if (myClassId != 0 && dropArea.Canceled() && dropArea.Cancels(release))  // another finger may be in the area
     OperBagDrop::DoOperation(myIndex);
 }
 
