@@ -694,9 +694,11 @@ TEST_F(MatchScreen, HeChoosesALookAndWearsHisTitle) {
   MeOnServer().Title = CollectionManager::GetCollectionsByType(CollectionType::Title)[0]->Id;
   ASSERT_TRUE(EnterMatchScene({.gameClassId = kTeamMatch, .seed = 3}));
   ASSERT_TRUE(WaitFor("ChangeCharacterPanel"));
-  Click(*FindVisible("CharacterGo/Content")->Children()[1]);
+  auto& cards = FindVisible("CharacterGo/Content")->Children();
+  Click(*cards[0]);
   Wait(0.3);
-  Click("SkinToggle");
+  cards[1]->Get<Button>()->Click();
+  FindVisible("SkinToggle")->Get<Toggle>()->SetOn(true);  // before the server has answered
   Wait(0.3);
   Click(*FindVisible("SkinGo/Content")->Children().back());
   Wait(0.5);

@@ -240,9 +240,15 @@ void ChangeCharacterPanel::Disabled() {
 }
 
 void ChangeCharacterPanel::SetSelected(int32_t id, int32_t experienceCardId) {
+  int32_t hero = ItemState::HeroOf(id);
+  bool isOtherHero = hero != ItemState::HeroOf(mySelectedCharacterId);
+  bool hasLooks = hero > 0 && experienceCardId < 1;  // no skins for a hero on trial
   mySelectedCharacterId = id;
   myExperienceCardId = experienceCardId;
-  mySkinToggle->interactable = ItemState::HeroOf(id) > 0 && experienceCardId < 1;  // no skins for a hero on trial
+  mySkinToggle->interactable = hasLooks;
+  // The player may have turned to the looks of the hero before, while the request for this one was open.
+  if (!hasLooks) mySkinToggle->SetOn(false);
+  if (mySkinToggle->IsOn() && isOtherHero) mySkinList->Init(id);
   myEmptyIcon->SetVisible(id < 1);
   if (id > 0)
     myModelPanel->Show(id);
