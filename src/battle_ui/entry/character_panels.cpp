@@ -396,8 +396,8 @@ void SelectMultiCharacterPanel::CharacterToggleChangeHandler(CharacterUnit* card
       return SelectSlot(myCurrentSlot);  // chooses the card of the hero who stays in the slot
     }
     SetSelected(skin, slot);
-    SelectSlot(myCurrentSlot);  // The cards that can be chosen are others now.
-    SelectNextEmptySlot();
+    SelectSlot(myCurrentSlot);                         // The cards that can be chosen are others now.
+    if (slot == myCurrentSlot) SelectNextEmptySlot();  // Otherwise the player has gone to another slot by himself.
   });
 }
 
