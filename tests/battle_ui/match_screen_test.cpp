@@ -559,6 +559,13 @@ TEST_F(MatchScreen, ABubbleLeavesTheHintBesideAButtonReadable) {
       EXPECT_TRUE(isBeside || isAboveOrBelow) << aside << ", " << ahead;
     }
   }
+
+  hint->Get<AttachBtnMessageUI>()->DestroyUI();
+  Wait(0.1);
+  auto& screen = *GameUIRoot::Instance();
+  for (bool hidden : {true, false}) screen.HideFrontBtns(screen, hidden);  // as a store does while it is open
+  Wait(0.4);
+  EXPECT_FALSE(FindVisible("ButtonHint")) << "it was fading out already";
 }
 
 TEST_F(MatchScreen, ABubbleThatIsSkippedAgainGoesAllTheSame) {

@@ -138,7 +138,10 @@ Routine AttachExpMessageUI::DestroyUI() {
 
 // ---- texts that fade
 
-void FadingMessageUI::Enabled() { Run(myFade, FadeIn()); }
+void FadingMessageUI::Enabled() {
+  if (myEnding) return node->Destroy();  // It was hidden while it faded out, as with the button beside which it stands.
+  Run(myFade, FadeIn());
+}
 
 void FadingMessageUI::DestroyUI() {
   if (myEnding) return;
