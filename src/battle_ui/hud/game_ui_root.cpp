@@ -262,7 +262,9 @@ void GameUIRoot::AttachExtraUIToCharacterTop(const MyCharacter& character, Node&
   if (auto* main = GetAttachTopUIMainNode(character)) ui.SetParent(main, /*keepWorld=*/false);
 }
 
-void GameUIRoot::ReplaceAttachName(const Node& prefab) {
+// Also characters who come later get such a name.
+void GameUIRoot::ReplaceAttachName(Node& prefab) {
+  myNameUIPrefab = &prefab;
   for (auto& [id, ui] : myAttachTopUIDict) {
     auto character = GameObjectManager::Find<MyCharacter>(id);
     if (!character) continue;

@@ -56,7 +56,7 @@ class GameUIRoot : public SceneInstance<GameUIRoot, GameUIBase> {
   // Puts another node beside them.
   void AttachExtraUIToCharacterTop(const MyCharacter& character, Node& ui);
   // Exchanges the names of all characters for copies of that template.
-  void ReplaceAttachName(const Node& prefab);
+  void ReplaceAttachName(Node& prefab);
   // Called when a character goes below a roof, and comes out again.
   void UpdateAttachUIVisibleByRoof(int32_t characterId, bool visible);
 

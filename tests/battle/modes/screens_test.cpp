@@ -3,6 +3,7 @@
 #include "battle/control/joystick.h"
 #include "battle/match/lobby_manager.h"
 #include "battle/objects/animation_controller.h"
+#include "battle_ui/hud/attach_labels.h"
 #include "battle_ui/hud/attach_ui.h"
 #include "battle_ui/hud/game_ui_root.h"
 #include "core/to_number.h"
@@ -275,6 +276,13 @@ TEST_F(ModeScreens, ADefendersCameraLooksTheOtherWay) {
   EXPECT_LT(Camera().offset.x, 0);
   Mine().Announce(MsgType::GAME_EXCHANGE_ROLE);
   EXPECT_TRUE(WaitUntil([] { return Camera().offset.x > 0; }, 1));
+}
+
+TEST_F(ModeScreens, AHeroWhoComesLaterHasTheSignOfHisSideBesideHisName) {
+  ASSERT_TRUE(Starts(kBombMatch));
+  auto& hero = Mine().SpawnHero(*Mine().SeatOf(Me().Id));
+  ASSERT_TRUE(WaitUntil([&] { return GameUIRoot::Instance()->FindTopUI(hero.Id()); }, 1));
+  EXPECT_TRUE(GameUIRoot::Instance()->FindTopUI(hero.Id())->node->GetBelow<AttachNameUIC4>(/*includeInactive=*/true));
 }
 
 TEST_F(ModeScreens, TheBombIsCarriedPlantedAndCountedDown) {
