@@ -57,6 +57,7 @@ void GamePrepareUI::MainGame_OnWaitCountdown() {
 void GamePrepareUI::MainGame_OnWaitCountdownEnd() {
   myCountdownObj->SetActive(false);
   Parts::Show(myExitBtn, true);
+  Parts::Show(myStandingStill, false);
 }
 
 // Somebody has come or gone. A challenge can be left as long as the other side isn't there, but not during the
