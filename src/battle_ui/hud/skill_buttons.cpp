@@ -49,7 +49,9 @@ void CharacterSkillBtn::Created() {
   myButton->OnDown.Add(this, &CharacterSkillBtn::OnSkillDown);
   myButton->OnUp.Add(this, &CharacterSkillBtn::OnSkillUp);
   myButton->OnButtonDrag.Add(this, &CharacterSkillBtn::OnSkillDrag);
-  myButton->OnButtonDragEnd.Add(this, [this] { SkillPanel::Instance()->FireSkillDragEnd(mySkillIndex); });
+  myButton->OnButtonDragEnd.Add(this, [this] {
+    if (auto panel = SkillPanel::Instance()) panel->FireSkillDragEnd(mySkillIndex);  // See OnSkillUp.
+  });
 }
 
 void CharacterSkillBtn::Destroyed() { SetDragTurnsCharacter(myButton, false); }
