@@ -92,8 +92,8 @@ void UIGlobalShaderSetting::Apply() {
 
 // ---- light from all sides
 
-// Sorts nine coefficients a colour (`sh`) as SHEvalLinearL0L1 and SHEvalLinearL2 multiply them. Number 6 stands in
-// both, as it belongs to 3z² - 1.
+// Sorts nine coefficients a colour as SHEvalLinearL0L1 and SHEvalLinearL2 multiply them. In `sh` they are those of 1,
+// y, z, x, xy, yz, 3z² - 1, zx and x² - y². Number 6 thus stands in both.
 LightWeightUtility::Harmonics LightWeightUtility::Pack(const float (&sh)[3][9]) {
   Harmonics packed;
   for (size_t c = 0; c < 3; ++c) {

@@ -210,6 +210,7 @@ void WeaponChangePanel::Init() {
 // A tap asks the server for that weapon. The window closes with the answer, even if that is a refusal.
 void WeaponChangePanel::FillDataHandler(int index, Node& item) {
   item.Get<WeaponItem>()->Init(myWeaponIdList[index]);
+  // The list fills its items again as it scrolls. The listener then replaces the one that the item has.
   item.Get<WeaponItem>()->OnClick.Add(this, [this](WeaponItem& card) {
     OperChangeWeapon::DoOperation(card.myClassId, [close = Prompts::WindowCloser(*this)](auto&&...) { close(); });
   });

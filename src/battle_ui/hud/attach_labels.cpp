@@ -224,7 +224,8 @@ void AttachBattleEffectUI::ShowBattleEffect(bool revenge, bool killBig, int32_t 
     effect = KillBigEffect;
   }
 
-  // A revenge also wins over a row that is longer than MaxKillCount, though that has a higher number.
+  // A revenge is always shown. Its priority alone doesn't see to that: a row longer than MaxKillCount may have a higher
+  // one.
   if (revenge || priority > Priority) {
     Priority = priority;
     myEffect = effect;

@@ -46,11 +46,11 @@ void BattleMsgManager::Init() {
 }
 
 void BattleMsgManager::OnKillData(int32_t killer, int32_t dead, int32_t noDieCount, int32_t comboCount) {
-  // The texts know combos of up to four, and streaks from five to nine. Their keys count streaks from three on.
+  // The texts know combos of up to four, and streaks from five to nine. A streak of five has the key ..._3.
   constexpr int32_t kLongestCombo = 4;
   constexpr int32_t kShortestStreak = 5;
   constexpr int32_t kLongestStreak = 9;
-  constexpr int32_t kStreakBeforeFirstKey = 2;
+  constexpr int32_t kStreakWithKey0 = 2;
 
   // The server tells a combo of one only for the first knock-out of the match.
   if (comboCount >= 1) {
@@ -58,7 +58,7 @@ void BattleMsgManager::OnKillData(int32_t killer, int32_t dead, int32_t noDieCou
     if (comboCount > 1) priority = ComboKillPriority + std::min(comboCount, INT32_MAX / 2);  // can't overflow
     ShowBattleMsg(Format("battle_msg_kill_{0}", std::min(comboCount, kLongestCombo)), killer, dead, priority);
   } else if (noDieCount >= kShortestStreak) {
-    int32_t keyNumber = std::min(noDieCount, kLongestStreak) - kStreakBeforeFirstKey;
+    int32_t keyNumber = std::min(noDieCount, kLongestStreak) - kStreakWithKey0;
     ShowBattleMsg(Format("battle_msg_no_die_kill_{0}", keyNumber), killer, dead, noDieCount);
   }
 }

@@ -128,7 +128,8 @@ bool GameToyItem::IsCooling() const {
   return myCd > 0 && MeManager::MainGame()->GameToyRecorder->IsToyInCD(Me().Id, myId);
 }
 
-// Goes on as long as the wheel is open: the reply to an earlier use may come meanwhile.
+// Shows in each frame how far the toy has cooled down, as long as the wheel is open: the reply to an earlier use may
+// come meanwhile.
 Routine GameToyItem::StartCD() {
   while (MeManager::MainGame()) {
     bool cooling = IsCooling();
@@ -163,7 +164,8 @@ void NewGameToyItem::RefreshUI() {
   myImage->color = usable ? myEnableColor : myDisableColor;
 }
 
-// Such a toy has no cool-down, so nothing is noted here. The server refuses it when the match allows no more of it.
+// Such a toy has no cool-down, so nothing is noted here. The server tells of each use, which GameToyRecorder counts,
+// and refuses it when the match allows no more of it.
 void NewGameToyItem::HandleOnClick() {
   if (MeManager::MainCharacter()) OperGameToy::DoOperation(myId, Ahead(AimSkillOf(myId)));
 }

@@ -77,7 +77,8 @@ void GameUIRoot::InitObserver() {
     LobbyUIRoot::NextOpenObserveHallPanel = true;
 }
 
-// Opens the choice of a hero, if the player has none yet and the match leaves that to him.
+// Opens the choice of a hero, if the player has none yet and the match leaves that to him. When it starts, the server
+// has chosen for whoever hasn't.
 void GameUIRoot::AskForCharacter() {
   auto& game = *MeManager::MainGame();
   auto me = GamePlayerInfo::Find(Me().Id);
@@ -227,12 +228,12 @@ void GameUIRoot::CreateUI(MyCharacter& character) {
   }
 
   character.OnDamage.Add(this, &GameUIRoot::Character_OnDamage);
-  entity->OnHpUpdated.Add(this, [this](CharacterEntity& healed, int32_t hp) {
+  entity->OnHpUpdated.Add(this, [this](CharacterEntity& healed, int32_t change) {
     // No number tells of the health with which a character comes into being, back to life, or into a new round.
     constexpr Color kGreen{0, 1, 0, 1};
     bool comesIntoBeing = !healed.Applyed;
     auto view = healed.ObjectAs<MyCharacter>();
-    if (hp > 0 && !comesIntoBeing && view && !IsMadeWhole(*view)) ShowDrift(*view, hp, kGreen);
+    if (change > 0 && !comesIntoBeing && view && !IsMadeWhole(*view)) ShowDrift(*view, change, kGreen);
   });
 }
 

@@ -335,10 +335,10 @@ void DetailScoreTopBar::Started() {
 bool DetailScoreTopBar::IsPulledUp() const { return myDragUI->NormalizedPosition().y < 0.5f; }
 
 void DetailScoreTopBar::ArrowIconClickHandler(Node&) {
+  bool goesUp = !IsPulledUp();
+  myDragUI->MovePanel({0, goesUp ? 1.f : -1.f});
   // The arrow turns at once. MoveEndHandler does so only when the table has arrived, for example after a drag.
-  bool isTurned = myArrowIcon->LocalRotation().EulerAngles().z > 0;
-  myArrowIcon->SetLocalRotation(Quaternion::Euler(0, 0, isTurned ? 0 : 180));
-  myDragUI->MovePanel({0, IsPulledUp() ? -1.f : 1.f});  // to the other end: -1 down, 1 up
+  myArrowIcon->SetLocalRotation(Quaternion::Euler(0, 0, goesUp ? 180 : 0));
 }
 
 void DetailScoreTopBar::MoveEndHandler() {

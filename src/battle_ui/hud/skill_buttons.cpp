@@ -480,7 +480,8 @@ void RideBtns::Started() {
   RideManager::Instance()->OnUsableAmountUpdate.Add(this, &RideBtns::Instance_OnUsableAmountUpdate);
 }
 
-// The buttons are shown while there is a mount to get on. A player who rides needs them as well, to get off.
+// The buttons are shown while there is a mount to get on: UsableAmountSet means "mounts". A player who rides needs them
+// as well, to get off.
 void RideBtns::Instance_OnUsableAmountUpdate() {
   node->SetActive(meRide || !RideManager::Instance()->UsableAmountSet.empty());
 }

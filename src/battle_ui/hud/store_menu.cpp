@@ -137,6 +137,7 @@ void GoodsIcon::Refresh() {
   if (auto store = MeManager::MainGame()->GetEntity(myStoreID).As<StoreEntity>()) RefreshTextColor(*store);
 }
 
+// Writes price and name, in the colour that tells whether the player can buy it.
 void GoodsIcon::RefreshTextColor(const StoreEntity& store) {
   auto me = MeManager::MainCharacterEntity();
   ShowNumber(myPrice, store.GetPrice(myClassID));

@@ -128,7 +128,7 @@ void MiniMap::RefreshState() {
 
 int32_t MiniMap::AddUI(Node& ui) {
   ui.SetParent(myMiniMapImage->node, /*keepWorld=*/false);
-  ++myIndex;
+  ++myIndex;  // The next marker may get the same number, which does no harm: RemoveUI knows only what is added here.
   myUIDict[myIndex] = &ui;
   return myIndex;
 }

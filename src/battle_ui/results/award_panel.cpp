@@ -109,7 +109,7 @@ int32_t AwardPanel::AmountOf(PlayerItemType type) const { return myDict.Get(stat
 
 void AwardPanel::Init(const RewardList& list, const KeyReasons& moneyReason) {
   myDict.clear();
-  for (auto& reward : list)  // Of several entries for the same item, the first counts.
+  for (auto& reward : list)  // Each item comes once. Should it come again, its first entry counts.
     if (reward && !myDict.contains(reward->Id)) myDict[reward->Id] = reward->Amount;
   myKeyReason = moneyReason;
 

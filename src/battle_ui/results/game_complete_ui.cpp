@@ -62,16 +62,16 @@ static Text Outcome() {
 }
 
 // Whether the player's side has won only because all rivals have quit. One tells it by the score: it isn't higher than
-// theirs. In the modes of the first `if` that proves nothing, as the lower score may win there.
+// theirs.
 static bool HaveRivalsQuit(int32_t ownScore, int32_t theirScore) {
   auto type = Result::CompleteGameInfo ? Result::CompleteGameInfo->GameType : GameType{};
-  if (type == GameType::TeamStar || type == GameType::TeamMine || type == GameType::GuildInTurn) return false;
-  // While the match is still shown, the news of the last point may come later. So the rivals must be gone, too. In the
-  // scene of the result, where all news are there, this list is empty.
-  auto& players = MeManager::Instance()->GamePlayerList;
-  auto isRival = [](auto& player) { return player->Faction != MeManager::Faction() && !player->Leave; };
-  bool isAnybodyThere = std::ranges::any_of(players, isRival);
-  return Result::WinFaction == MeManager::Faction() && ownScore <= theirScore && !isAnybodyThere;
+  bool canLowerScoreWin = type == GameType::TeamStar || type == GameType::TeamMine || type == GameType::GuildInTurn;
+  bool hasWonWithoutLead = Result::WinFaction == MeManager::Faction() && ownScore <= theirScore;
+  if (canLowerScoreWin || !hasWonWithoutLead) return false;
+  // While the match is still shown, the news of the last point may come later. So nobody of the rivals may be there any
+  // more. In the scene of the result, where all news are there, this list is empty.
+  return std::ranges::none_of(MeManager::Instance()->GamePlayerList,
+                              [](auto& player) { return player->Faction != MeManager::Faction() && !player->Leave; });
 }
 
 // The score as "3 : 1", the player's side first. Empty unless there are two sides with a score each.

@@ -78,7 +78,8 @@ Matrix4 ReflectPlane::CalculateReflectionMatrix(Plane plane) {
 }
 
 // Only the depth of the projection changes. Its near plane becomes `clip`, and the far corner of the view that lies
-// farthest behind that plane keeps its depth.
+// farthest behind that plane keeps its depth. Depth goes from -w at the near plane to w at the far one, so that corner
+// lies 2 * w behind the near plane.
 Matrix4 ReflectPlane::ObliqueProjection(Matrix4 projection, Plane clip) {
   Vector3 corner =
       projection.Inverse().ProjectPoint({std::copysign(1.f, clip.normal.x), std::copysign(1.f, clip.normal.y), 1});

@@ -326,7 +326,8 @@ void GameIndividualCompletePanel::Init(const CompleteInfos& meCharacters, const 
 void GameIndividualCompletePanel::ShowRank(int32_t rank) {
   Set<int32_t> squads;
   for (auto& character : Result::EndCharacterList) squads.Add(character->Faction);
-  // There is a picture for the first, one for the upper half and one for the rest, to which an unknown place belongs.
+  // There is a picture for the first, one for the upper half and one for the rest. An unknown place belongs to the
+  // rest, as kNoRank lies behind all others.
   myRankImg1->SetActive(rank == 0);
   myRankImg2->SetActive(rank != 0 && rank < squads.Count() / 2);
   myRankImg3->SetActive(rank != 0 && rank >= squads.Count() / 2);
