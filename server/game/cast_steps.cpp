@@ -677,7 +677,7 @@ void Cast::Rush(Vector3 offset, float speed, const RushPath& path) {
   auto move = Filled<SkillMoveActionEntity>([&](auto& it) {
     it.StartPos = from;
     it.Speed = speed * self.Speed;
-    it.Acceleration = path.acceleration;
+    it.Acceleration = path.acceleration * self.Speed * self.Speed;  // so that it all takes as much less time
     it.TrackName = path.track;
     if (path.trackLength > 0) it.TrackLength = path.trackLength;
     // On foot he slides along walls. On a track he is stopped by the first one.
@@ -698,7 +698,7 @@ void Cast::Rush(Vector3 offset, float speed, const RushPath& path) {
 void Cast::MoveCaster(const StInfoSourceMove& step) {
   float speed = step.Speed * self.Scale;  // so that he gets as far as his mark on the ground, which grows with him
   Rush(Rot() * step.Dir * (speed * step.Duration), speed,
-       {.track = step.TrackName, .trackLength = step.TrackLength, .acceleration = step.Acceleration});
+       {.track = step.TrackName, .trackLength = step.TrackLength, .acceleration = step.Acceleration * self.Scale});
 }
 
 // If the step has a speed, the caster follows a foe. Else he goes to the target, in the step's time.
@@ -716,12 +716,12 @@ void Cast::Chase(const StInfoSourceMoveToTarget& step) {
   if (!foe) return;
   auto chase = Filled<MoveToTargetActionEntity>([&](auto& it) {
     it.TargetId = foe->Id();
-    it.MoveSpeed = step.Speed;
+    it.MoveSpeed = step.Speed * self.Speed;
     it.StartPos = myCaster.Pos();
   });
   auto& action = myCaster.StartAction(chase);
   myMoveCookie = action.Cookie();  // by which the end of the skill ends the run, too
-  action.onStep = [chase, foe, &caster = myCaster, longest = step.Duration](float seconds) {
+  action.onStep = [chase, foe, &caster = myCaster, longest = step.Duration / self.Speed](float seconds) {
     auto pose = PoseAt(*chase, seconds, foe->Pos());
     caster.MoveBy(pose.pos - caster.Pos());
     caster.Face(pose.rot);
