@@ -297,7 +297,7 @@ void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, 
     if (back) flight->Rot = RotationTo(from, thrower.Pos());  // The thrower may walk on.
     auto pose = PoseAt(*flight, seconds, throwInfo.Offset.y);
     Place(pose.pos);
-    Face(rot);  // by which StrikeInFlight turns the shape of its blow
+    Face(flight->Rot);  // by which StrikeInFlight turns the shape of its blow
     // A weapon on its way back doesn't go through portals.
     if (auto exit = back ? std::nullopt : ExitAt(match, pose.pos)) {
       LeavePortal(flight, *exit);
@@ -371,8 +371,9 @@ void WeaponBody::EndFlight(Fighter& thrower, bool isHome, bool hasStruck) {
 void WeaponBody::LeavePortal(const Ref<WeaponFlyActionEntity>& flight, Vector3 exit) {
   float wayLeft = flight->Dist + flight->BrakingDist - Distance(flight->StartPos, Pos());
   wayLeft = Distance(exit, match.ground.Reach(exit, exit + Ahead(flight->Rot) * wayLeft));
-  flight->Dist = std::max(0.f, wayLeft - flight->BrakingDist);
-  flight->Duration = (flight->Dist + flight->BrakingDist) / flight->Speed;
+  // Clients keep the BrakingDist. With a wall nearer than that, Dist is below 0, and the weapon brakes already.
+  flight->Dist = wayLeft - flight->BrakingDist;
+  flight->Duration = wayLeft / flight->Speed;
   flight->StartPos = {exit.x, flight->StartPos.y, exit.z};  // The weapon flies on at the same height.
   flight->RelativeStartTime = match.Now();
   Place(exit);
