@@ -1,5 +1,7 @@
 #include "server/game/fighter.h"
 
+#include <ranges>
+
 #include "model/formula.h"
 #include "server/game/hero_growth.h"
 #include "server/game/mode.h"
@@ -70,7 +72,8 @@ static float Gap(const Fighter& fighter, const Fighter& other) {
 bool Fighter::Sees(const Fighter& other, float within) const {
   constexpr float kSeesHiddenWithin = 2;  // metres
   float gap = Gap(*this, other);
-  return gap < within && other.CanBeHit() && (gap <= kSeesHiddenWithin || !other.Hidden());
+  bool hidesFromIt = other.Hidden() && IsFoeOf(other);
+  return gap < within && other.CanBeHit() && (gap <= kSeesHiddenWithin || !hidesFromIt);
 }
 
 // The nearest one whom the fighter sees. Null when there is none.
@@ -89,9 +92,13 @@ Fighter* Fighter::Nearest(float within, AutoAimType whom) const {
 }
 
 Fighter* Fighter::LastAttacker(float seconds) const {
-  if (myAttackers.empty() || match.SecondsSince(myAttackers.back().time) > seconds) return nullptr;
-  auto* last = myAttackers.back().fighter;
-  return last->Alive() && last->IsFoeOf(*this) ? last : nullptr;
+  // A friend, or the fighter itself, may have hurt it since.
+  for (auto& attacker : std::views::reverse(myAttackers)) {
+    if (!attacker.fighter->IsFoeOf(*this)) continue;
+    bool isRecent = match.SecondsSince(attacker.time) <= seconds;
+    return isRecent && attacker.fighter->Alive() ? attacker.fighter : nullptr;
+  }
+  return nullptr;
 }
 
 // ---- who steers it
