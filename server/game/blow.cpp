@@ -89,7 +89,7 @@ std::vector<Body*> Strike(const Blow& blow, Vector3 origin, Quaternion rot, std:
   auto hit = blow;
   auto* circle = dynamic_cast<const PhyCircleInfo*>(step.PhyInfo.get());
   for (auto* body : struck) {
-    // Without FriendHit a friend isn't hurt. He is still returned, since a hook may fetch him.
+    // Without FriendHit the step does nothing to its own side. A friend is still returned, since a hook may fetch him.
     if (!step.FriendHit && !body->IsFoeOf(blow.source)) continue;
     if (circle) hit.nearness = NearnessIn(*circle, origin, rot, body->Pos(), blow.range * blow.size);
     body->TakeBlow(hit);

@@ -361,7 +361,8 @@ void Fighter::Die(const Blow* blow, const Body* by) {
   if (killer && IsFoeOf(*killer))
     killer->self.AddAnger(Formula::GetKillAnger(killer->self.PropDict, before), /*fireAddAnger=*/true);
   if (!blow || blow->skill.AddDieAnger) self.AddAnger(Formula::GetDieAnger(self.PropDict), /*fireAddAnger=*/true);
-  DropAll();  // before EndAll, as the end of his own actions doesn't take the things from him
+  // The things leave him by the end of their own actions, which also ends his. EndAll alone would only end his.
+  DropAll();
   EndAll(/*but=*/{Type::Die});
 
   if (blow && blow->weapon && blow->source.seat && seat)
@@ -424,7 +425,7 @@ void Fighter::Relive(const Pose& pose) {
     msg.Rot = Rot();
   });
 
-  // What the game gives to those who come back: some seconds in which they can't be hurt, money, and a weapon.
+  // What the game gives to those who come back: some seconds in which nobody can strike them, money, and a weapon.
   if (match.info.ReliveInvisible > 0) AddStatus(Type::Invincible, match.info.ReliveInvisible);
   if (match.info.ReliveMoney > 0) SetMoney(self.Money() + match.info.ReliveMoney);
   if (match.info.ReliveWeapon > 0) ReceiveGear(match.info.ReliveWeapon);

@@ -256,6 +256,7 @@ void Match::Finish(int32_t winFaction) {
   for (auto& seat : seats) EndMarks(seat);
   for (auto* fighter : fighters) {
     fighter->StopAtOnce();
+    // Whoever rides, is held or flies through the air stays where the clients show him with that.
     if (fighter->Alive() && fighter->CanBeMoved()) fighter->AnnouncePose();
   }
   phase = Phase::Over;

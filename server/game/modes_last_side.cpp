@@ -56,8 +56,7 @@ class LastOne : public Mode {
       bool isKnown = myOut.contains(faction) || std::ranges::find(fallen, faction) != fallen.end();
       if (!isKnown && Survivors(faction) == 0) fallen.push_back(faction);
     }
-    // Gas hurts all at once, so several sides can fall in the same step. Then those with the lower scores are out
-    // first.
+    // Gas hurts all at once, so several sides can fall in the same step. The one with the lowest score is out first.
     std::ranges::stable_sort(fallen, {}, [&](int32_t faction) { return match.Score(faction); });
 
     for (int32_t faction : fallen) {
