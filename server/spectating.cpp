@@ -119,6 +119,9 @@ Ref<LVGameInfo> SpectatingService::LiveOf(const Match& match) {
   List<Ref<GamePlayerInfo>> players;
   for (auto& seat : match.seats) players.push_back(seat.player);
   live->Describe(*match.game, players);
+  // The hall counts a running match from its creation. From its start, the count would begin anew while players look at
+  // it. A recording has the time of the start, as it doesn't show what came before.
+  if (match.phase != Match::Phase::Over) live->GameStartTime = TimeManager::ToDateTime(match.createTime);
   live->LiveType = LiveTypeOf(match);
   live->MainPlayerId = MainSeatOf(match).Id();
   live->RecommendTag = TagsOf(match);

@@ -275,7 +275,9 @@ MatchOrder TeamService::OrderFor(const Team& team) const {
         if (!team.FindPlayerInfo(sampleId)) id = sampleId;
       }
       int32_t side = SideOf(team, *row, index);
-      order.seats.push_back({.playerId = id, .faction = side, .teamId = team.Id});
+      // A robot comes as the hero that its team has seen in the room.
+      order.seats.push_back(
+          {.playerId = id, .faction = side, .teamId = team.Id, .heroOrSkinId = member->CharacterClassId});
       ++playersBySide[side];
       if (IsRealPlayer(*member)) realPlayers.push_back(member->PlayerId);
     }
@@ -311,9 +313,12 @@ void TeamService::StartMatch(const Ref<Team>& team) {
   if (team->GameListConfig()->DismissTeamOnStartGame || team->Members().size() < 2) return Dismiss(team);
   team->Status = TeamStatus::Game;
   team->SetAllInGame(true);
-  // For the next match they get ready anew.
-  for (auto& member : team->Members(/*includeAudience=*/false))
-    if (IsRealPlayer(*member) && member->Ready) SetReady(*team, member->PlayerId, /*isReady=*/false);
+  // For the next match they get ready anew. Clients that hear it of all members at once go on showing for some seconds
+  // who was ready, until the match covers the room. Single news would look as if somebody had taken his word back.
+  for (auto& member : team->Members())
+    if (IsRealPlayer(*member)) member->Ready = false;
+  constexpr int32_t kAllMembers = -1;
+  Announce(*team, MsgType::TEAM_PLAYER_READY, WithPlayerId<TeamPlayerReadyMsg>(kAllMembers));  // Its Ready is false.
 }
 
 // Has the client of a member who sits in the audience watch the team's match.

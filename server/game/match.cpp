@@ -24,6 +24,7 @@ constexpr float kCountDown = 3.2f;
 Match::Match(GameService& service, const MatchOrder& order, int32_t id)
     : service(service),
       order(order),
+      createTime(LocalServer::Now()),
       game(GameManager::CreateGame(order.gameClassId)),
       heldInfo(game->Info().get()),
       ground(info),

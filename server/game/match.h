@@ -114,6 +114,7 @@ class Match {
 
   GameService& service;
   const MatchOrder order;
+  const int64_t createTime;  // by LocalServer::Now; play starts later, when all have chosen their heroes
   const Ref<Game> game;
   // The match keeps its own reference, since a client in the same process may load the tables anew.
   const Ref<const GameInfo> heldInfo;
@@ -218,7 +219,8 @@ class Match {
 
  private:
   void FillSeats();
-  void AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRealPlayer);
+  // `robotHero` is the hero or skin that a robot plays; 0 leaves the choice to it.
+  void AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRealPlayer, int32_t robotHero = 0);
   int32_t FreeIndexIn(int32_t faction) const;
   void SendWholeMatch(Seat& seat);
   bool AddRobot(int32_t faction, int32_t teamId = 0);  // returns false when all sample players have a seat already

@@ -45,7 +45,7 @@ void Match::FillSeats() {
     Require(faction < factions && freeSeats(faction) > 0 && !SeatOf(ordered.playerId), ErrCode::GAME_FULL);
     if (service.server->FindPlayer(ordered.playerId)) {
       bool isRealPlayer = !LocalServer::IsSamplePlayer(ordered.playerId);
-      AddSeat(ordered.playerId, faction, ordered.teamId, isRealPlayer);
+      AddSeat(ordered.playerId, faction, ordered.teamId, isRealPlayer, ordered.heroOrSkinId);
     } else {
       AddRobot(faction, ordered.teamId);  // An id without a player stands for any robot.
     }
@@ -201,7 +201,7 @@ static Ref<TeamPlayerInfo> MakePlayerRecord(const Match& match, Player& player, 
   return record;
 }
 
-void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRealPlayer) {
+void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRealPlayer, int32_t robotHero) {
   int32_t index = FreeIndexIn(faction);
   auto record = MakePlayerRecord(*this, service.server->GetPlayerToChange(playerId), faction, isRealPlayer);
   record->Index = index;
@@ -220,6 +220,7 @@ void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRe
 
   SetRobotRank(seat);
   // A robot chooses its heroes at once. 0 stands for an empty slot of its line-up.
+  if (!isRealPlayer) seat.lineUp[0] = robotHero;
   while (!isRealPlayer && seat.lineUp.contains(0)) {
     int32_t hero = ChooseRobotHero(seat);
     seat.lineUp[seat.lineUp.IndexOf(0)] = hero;

@@ -599,6 +599,9 @@ TEST_F(Events, TicketsFillTheCarnivalsBarUntilItBegins) {
 
 TEST_F(Events, DecorationsRaiseTheChristmasCheer) {
   ASSERT_TRUE(EnterLobby());
+  Click("LobbyUIRoot/Cheer");
+  ASSERT_TRUE(WaitFor("CheerPage")) << "the bar in the lobby tells what it is";
+  CloseWindow();
   for (auto* player : {&Me(), &MeOnServer()}) player->AddDecorationsInUse(5600);
   OpenPage(628);
   EXPECT_FALSE(FindVisible("Slot3/Button"));

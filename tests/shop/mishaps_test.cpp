@@ -231,6 +231,17 @@ TEST_F(ShopMishaps, AChestOpensWithoutItsModelAndWhateverIsInIt) {
   }
 }
 
+TEST_F(ShopMishaps, TheEscapeKeyOpensAChestLikeATap) {
+  ChestRewardDialog::DoShowChestOpenResult(kKeyChest, Gold(1), /*count=*/1);
+  PressBack();  // As a tap, it does nothing before the chest stands there.
+  Wait(1.2);
+  PressBack();
+  Wait(2);
+  EXPECT_EQ(TextOf("ChestRewardPanel/NameText"), ItemParts::Name(static_cast<int32_t>(PlayerItemType::Money)));
+  PressBack();
+  EXPECT_TRUE(WaitUntil([] { return !FindVisible("ChestRewardPanel"); }, 1));
+}
+
 TEST_F(ShopMishaps, ARewardThatAPageHasCoveredIsShownAgain) {
   auto rewards = Gold(1);
   rewards.push_back(ItemParts::SingleReward(kVoucher, 1)[0]);

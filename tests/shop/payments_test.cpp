@@ -16,6 +16,15 @@ struct Paying : ShopTest {
     server.Get<PaymentService>().DeliverProduct(MeOnServer(), productId);
     CloseWindowsAbove(FindVisible("ShopPanel"));
   }
+
+  // Enters the lobby half a minute before the server draws the next daily deal, and returns the time of that.
+  DateTime EntersBeforeTheNextDraw() {
+    DateTime nextDraw = DateTime::Now().Date().AddMilliseconds(20 * int64_t{3'600'000});
+    clock.Set(nextDraw.AddMilliseconds(-30'000));
+    Restart();
+    EXPECT_TRUE(EnterLobby());
+    return nextDraw;
+  }
 };
 
 TEST_F(Paying, AnOrderGivesNothingUntilItIsPaid) {
@@ -68,15 +77,27 @@ TEST_F(Paying, GiftsGoWhenTheyAreBoughtAndBringTheNext) {
 
 TEST_F(Paying, TheNextDailyDealComesWhileHeIsInTheLobby) {
   constexpr int32_t kDailyDeal = 32;
-  DateTime nextDraw = DateTime::Now().Date().AddMilliseconds(20 * int64_t{3'600'000});
-  clock.Set(nextDraw.AddMilliseconds(-30'000));
-  Restart();
-  ASSERT_TRUE(EnterLobby());
+  DateTime nextDraw = EntersBeforeTheNextDraw();
   ASSERT_TRUE(WaitFor("PG_daily_1"));
   Pays(kDailyDeal);
   ASSERT_TRUE(WaitUntil([] { return !FindVisible("PG_daily_1"); }, 2));
   ASSERT_LT(DateTime::Now(), nextDraw);
   EXPECT_TRUE(WaitUntil([] { return FindVisible("PG_daily_1"); }, 40));
+}
+
+TEST_F(Paying, TheOffersStayInTheirPlacesWhileADailyDealFollowsAnother) {
+  EntersBeforeTheNextDraw();
+  Opens("Activity");
+  auto& below = *FindVisible("BannerSlot/PG_normal_1");
+  float height = below.Position().y;
+  for (bool isOnOffer : {true, false, true}) {
+    auto isNext = [&] {
+      EXPECT_EQ(below.Position().y, height);
+      auto* buyButton = FindVisible("BannerSlot/PG_daily_1/BuyButton");
+      return isOnOffer == (buyButton && IsTouchable(*buyButton));
+    };
+    EXPECT_TRUE(WaitUntil(isNext, 40)) << isOnOffer;
+  }
 }
 
 TEST_F(Paying, AMonthlyCardFeedsTheCat) {

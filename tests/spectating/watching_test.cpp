@@ -614,6 +614,21 @@ TEST_F(Watching, TheHallShowsFriendsGuildsAndTournaments) {
   EXPECT_FALSE(MeManager::Instance()->IsObserve || FindVisible("MessageDialogObserve"));
 }
 
+TEST_F(Watching, TheTimeOfAListedMatchDoesntBeginAnewWithPlay) {
+  ASSERT_TRUE(EnterLobby());
+  OtherClient viewer(*this, "viewer");
+  auto listed = [&] {
+    int32_t list = OperPlayerGetLiveGameList::Recommend;
+    auto reply = viewer.SendRequest(ReqType::PLAYER_GET_LIVE_GAME_LIST, list);
+    return reply.data.To<LVGameInfoListResponse>().GameList[0];
+  };
+  auto before = Clone(listed());
+  auto& match = *games.Find(before->GameId);
+  ASSERT_NE(match.phase, sim::Match::Phase::Playing);
+  ASSERT_TRUE(WaitUntil([&] { return match.phase == sim::Match::Phase::Playing; }, 20));
+  EXPECT_EQ(listed()->GameStartTime, before->GameStartTime);
+}
+
 TEST_F(Watching, StaffSearchAndGoStraightIn) {
   ASSERT_TRUE(EnterLobby());
   Me().IsGM = MeOnServer().IsGM = true;

@@ -719,7 +719,7 @@ TEST_F(Teams, ARoomIsStillThereAfterItsMatchButForWhoHasGone) {
   ASSERT_TRUE(EnterLobby());
   Click("PrivateBtn");
   Click("Game1");
-  Click("AddRobotBtn1");
+  for (int robots = 0; robots < 3; ++robots) Click("AddRobotBtn1");
   auto& teams = server.Get<TeamService>();
   int32_t otherId = 0;
   {
@@ -731,7 +731,14 @@ TEST_F(Teams, ARoomIsStillThereAfterItsMatchButForWhoHasGone) {
     Click("StartBtn");
     EXPECT_TRUE(WaitFor("ConfirmDialog")) << "seats are free";
     Click("ConfirmDialog/ConfirmBtn");
-    ASSERT_TRUE(WaitForScene("Garden"));
+    bool hasLostMark = false;
+    auto begins = [&] {
+      auto* room = FindVisible("TeamPanel");
+      if (room) hasLostMark |= !room->Get<TeamPanel>()->FindCharacterItem(otherId)->node->Find("ReadyObj")->IsActive();
+      return World::SceneName() == "Garden";
+    };
+    ASSERT_TRUE(WaitUntil(begins, 20));
+    EXPECT_FALSE(hasLostMark) << "He reads as ready until the match covers the room.";
     other.SendRequest(ReqType::PLAYER_EXIT_GAME);
     other.SendRequest(ReqType::PLAYER_TEAM_READY, Make<PlayerTeamReadyRequest>([](auto& req) { req.Ready = true; }));
     EXPECT_TRUE(teams.TeamOf(otherId)->FindPlayerInfo(otherId)->Ready) << "for the next match";
@@ -739,7 +746,9 @@ TEST_F(Teams, ARoomIsStillThereAfterItsMatchButForWhoHasGone) {
   ASSERT_TRUE(WaitUntil([] { return MeManager::MainGame() && MeManager::MainGame()->Started; }));
   for (auto& member : Mine().Members()) {
     if (!member->IsRobot) continue;
-    auto isMember = [&](auto& player) { return player->Name == member->Name; };
+    auto isMember = [&](auto& player) {
+      return player->Name == member->Name && player->CharacterClassId == member->CharacterClassId;
+    };
     EXPECT_TRUE(std::ranges::any_of(MeManager::Instance()->GamePlayerList, isMember))
         << "who was announced is who comes";
   }
@@ -750,11 +759,11 @@ TEST_F(Teams, ARoomIsStillThereAfterItsMatchButForWhoHasGone) {
   ASSERT_TRUE(WaitForScene("GameComplete"));
   LobbyManager::ExitToLobby();
   ASSERT_TRUE(WaitForScene("NewLobby") && WaitFor("TeamPanel/RobotObj"));
-  EXPECT_EQ(Mine().Members().size(), 3u);
+  EXPECT_EQ(Mine().Members().size(), 5u);
   clock.Advance(30'000);
   Wait(3);
   ExpectSameSeats();
-  EXPECT_EQ(Mine().Members().size(), 2u);
+  EXPECT_EQ(Mine().Members().size(), 4u);
 }
 
 TEST_F(Teams, ALeaderTakesHisTeamToAnotherGameThatIsOnOffer) {

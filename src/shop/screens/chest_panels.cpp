@@ -15,6 +15,7 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/effects/ugui_tweener.h"
 #include "ui/layout/free_size.h"
+#include "ui/windows/popup_window.h"
 
 using Rewards = RewardCardsPanel::Rewards;
 
@@ -261,7 +262,13 @@ void RewardCardsPanel::RemoveCards() {
 
 void RewardCardsPanel::Disabled() { RemoveCards(); }
 
-void ChestOpeningPanel::Created() { myBtn->OnClick.Add(this, &ChestOpeningPanel::Tapped); }
+void ChestOpeningPanel::Created() {
+  myBtn->OnClick.Add(this, &ChestOpeningPanel::Tapped);
+  // The Escape key does what a tap does. If it closed the window, the player wouldn't see what he has got.
+  node->Get<PopupWindow>()->OnEscapeClickEvent.Add(this, [this](PopupWindow&) {
+    if (myBtn->IsInteractable()) Tapped();
+  });
+}
 
 // Another page has covered the window, and with that the chest or the reward is gone. A closed chest comes again, and
 // otherwise the window goes on as after a tap. When the window is only just opening, Begin cancels this.
@@ -494,8 +501,8 @@ void NiuDanRewardPanel::Begin() {
   StopRoutines();
   RemoveCards();
   if (myEffectParent) myEffectParent->DestroyChildren();
-  // At the end the last two come back. myOkBtn stays hidden, as a tap closes the window.
-  Parts::Show(List{myOkBtn, myClickToCloseText, myClickToCloseBtn}, false);
+  Parts::Show(myOkBtn, false);  // It isn't needed, as a tap closes the window.
+  LetClose(false);
   Run(Show());
 }
 
@@ -515,7 +522,12 @@ Routine NiuDanRewardPanel::Show() {
   // myBallInterval for that ball, and kPause stands for the time in which it rolls before it shows its item.
   constexpr float kPause = 0.5f;
   co_await Seconds(std::max(0.f, myBallDestroyTime - myBallInterval) + kPause);
-  Parts::Show(List{myClickToCloseText, myClickToCloseBtn}, true);
+  LetClose(true);
+}
+
+void NiuDanRewardPanel::LetClose(bool canClose) {
+  Parts::Show(List{myClickToCloseText, myClickToCloseBtn}, canClose);
+  node->Get<PopupWindow>()->myEscapeClose = canClose;
 }
 
 Routine NiuDanRewardPanel::RollBallAndShowItem(Ref<ChestRewardData> reward, Weak<Node> itemParent) {

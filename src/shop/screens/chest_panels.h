@@ -139,7 +139,8 @@ class NiuDanRewardPanel : public RewardCardsPanel {
             myBallSprites, myQuality, myItemSound, Optional, myOkBtn, myEffectParent)
 
  private:
-  void Begin();  // to show the rewards
+  void Begin();                  // to show the rewards
+  void LetClose(bool canClose);  // whether a tap or the Escape key closes the window
   Routine Show();
   Routine RollBallAndShowItem(Ref<ChestRewardData> reward, Weak<Node> itemParent);
   void ShowItem(const ChestRewardData& data, Node& itemParent);

@@ -261,6 +261,7 @@ void PromotionGiftBannerBase::SetReward(int32_t rewardId) {
 }
 
 void PromotionGiftBannerBase::SetLeftSeconds(bool hasLeftTime, int32_t leftSeconds) {
+  ShowInPlace(true);
   Parts::Show(myLeftTime, hasLeftTime);
   if (myLeftTime && hasLeftTime) Run(myCountdown, CountDownLeftTime(leftSeconds));
 }
@@ -272,8 +273,23 @@ Routine PromotionGiftBannerBase::CountDownLeftTime(int32_t leftSeconds) {
     int32_t minutes = left / 60 % 60;
     int32_t seconds = left % 60;
     myLeftTime->text = Format("{0:D2}:{1:D2}:{2:D2}", hours, minutes, seconds);
-    if (left == 0) co_return node->SetActive(false);
+    if (left == 0) break;
   }
+
+  // PromotionGiftClientManager::AwaitNextDraw brings the next gift some seconds later. Until then the banner leaves its
+  // place empty. Otherwise those below would move up and down again, and a tap could buy the wrong one.
+  if (myPlaceHolder) {
+    constexpr float kMostSecondsUntilNext = 8;
+    ShowInPlace(false);
+    co_await Seconds(kMostSecondsUntilNext);
+  }
+  node->SetActive(false);
+}
+
+void PromotionGiftBannerBase::ShowInPlace(bool isShown) {
+  if (!myPlaceHolder) return;
+  myPlaceHolder->alpha = isShown ? 1 : 0;
+  myPlaceHolder->touchable = isShown;
 }
 
 void PromotionGiftBannerBase::SetPrice(int32_t originalPrice, int32_t currentPrice) {

@@ -7,6 +7,7 @@
 #include "ui/refresh_time.h"
 
 class Button;
+class CanvasGroup;
 class Label;
 class Picture;
 
@@ -64,15 +65,17 @@ class PromotionGiftBannerBase : public Component {
   void Created() override;
   COMPONENT(PromotionGiftBannerBase, Component, myRewardParent, myRewardCollectionItemUIScale, myBuyButton,
             myOriginalPrice, myCurrentPrice, myTitle, Optional, myRewardCollectionItemUIPrefab, myLeftTime, myBuyCount,
-            myDark)
+            myDark, myPlaceHolder)
 
  private:
   Routine CountDownLeftTime(int32_t leftSeconds);
+  void ShowInPlace(bool isShown);  // only has an effect with myPlaceHolder
 
   Weak<Node> myRewardParent, myRewardCollectionItemUIPrefab, myDark;
   float myRewardCollectionItemUIScale = 1;
   Weak<Label> myLeftTime, myOriginalPrice, myCurrentPrice, myTitle, myBuyCount;
   Weak<Button> myBuyButton;
+  Weak<CanvasGroup> myPlaceHolder;  // on the banner itself, which then keeps its place for the next gift of its kind
   int32_t myProductId = 0;
   RoutineSlot myCountdown;
   SingleRequest myRequest;
