@@ -195,6 +195,7 @@ TEST_P(CountDown, IsCalledOffForWhoLosesHisLinkAndGoesOnWithoutWhoLeaves) {
   Mine().Disconnect(*Mine().SeatOf(other.id));
   Wait(6);
   SavePicture("count_down_off");
+  EXPECT_TRUE(FindVisible("EmotionBtn/Open")) << "the buttons have only made way for the heroes";
   EXPECT_FALSE(MainGame().Started || MainGame().RelativeWaitCountTime > 0);
 
   ASSERT_TRUE(Counts());
