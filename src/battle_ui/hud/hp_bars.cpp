@@ -154,6 +154,8 @@ void AttachHpUI::UpdateBarIndex() {
   if (myCharacter) myHPImg->color = myHPColor[RelationIndex(*myCharacter)];
 }
 
+void HpSlider::Init() { UpdateSlider(); }
+
 void HpSlider::MeUpdate(MyCharacter*, MyCharacter* postChar) {
   mySubscriptions.Clear();
   if (postChar) {
@@ -167,6 +169,7 @@ void HpSlider::MeUpdate(MyCharacter*, MyCharacter* postChar) {
 void HpSlider::UpdateSlider() {
   auto entity = MeManager::MainCharacterEntity();
   mySlider->SetValue(entity ? entity->HpPercent() : 0);
+  Parts::Show(mySlider, bool(entity));
 }
 
 void CharacterEnegyUI::Init(MyCharacter& character) {
