@@ -465,10 +465,12 @@ RobotTalkText& RobotConsole::Say(const Node& prefab, Node& slot, Callback<void(b
   return line;
 }
 
-// The present line gives way to another one. Should it still end, that must not bring the next line a second time.
+// The present line gives way to another one. Should it still end, or the pause after it, that must not bring the next
+// line a second time.
 void RobotConsole::LeaveLine() {
   if (ClearErrorWhileOutput) RemoveError();
   if (myTalk) myTalk->OnTalkEnd.Clear();
+  StopRoutines();
 }
 
 // Types out the present line of the list below the earlier ones.
