@@ -1,5 +1,7 @@
 #include "server/tasks.h"
 
+#include <ranges>
+
 #include "collection/item_state.h"
 #include "model/game_manager.h"
 #include "progression/season_manager.h"
@@ -47,11 +49,22 @@ Ref<TaskData> TaskService::Assign(Player& player, int32_t taskClassId) {
 
 // Adds one of the daily tasks that the player doesn't have. False when there is none for him.
 bool TaskService::AddDaily(Player& player) {
-  List<Ptr<const TaskInfo>> fresh;
+  List<int32_t> fresh;
   for (auto& [id, info] : TaskManager::GetTaskDictForType(TaskType::BattleDaily))
-    if (info->CanGet(player) && !FindTask(player, &TaskData::TaskClassId, id)) fresh.push_back(info);
-  if (!fresh.empty()) Add(player, *fresh[RandomUtils::Below(fresh.Count())]);
-  return !fresh.empty();
+    if (info->CanGet(player) && !FindTask(player, &TaskData::TaskClassId, id)) fresh.push_back(id);
+  if (fresh.empty()) return false;
+
+  // Those that he has had lately are left out, the latest first, as long as another one remains.
+  for (int32_t id : std::views::reverse(player.ExcludeDailyBattleTasks))
+    if (fresh.Count() > 1) fresh.Remove(id);
+  Add(player, *TaskManager::GetTaskInfo(fresh[RandomUtils::Below(fresh.Count())]));
+  return true;
+}
+
+// Takes a daily task away from the player, and notes it, so that AddDaily doesn't draw it again soon.
+static void RemoveDaily(Player& player, const Ref<TaskData>& task) {
+  player.RemoveTask(task);
+  player.AddExludeDailyBattleTask(task->TaskClassId);
 }
 
 static constexpr int64_t kDailyPeriod = 8 * 3'600'000;  // A task falls due every eight hours.
@@ -197,7 +210,7 @@ static auto Claim(TaskService& tasks, Call& call, Player& player, const IntReque
   Require(task->CanGetReward(), ErrCode::PLAYER_TASK_STILL_WORKING);
   task->TaskState = TaskState::Received;
   if (task->Info()->TaskType == TaskType::BattleDaily) {  // Its place in the list is free for the next one.
-    player.RemoveTask(task);
+    RemoveDaily(player, task);
     tasks.AddDueDailies(player);
   }
   call.AfterReply([&] { tasks.SendTasks(player); });
@@ -212,7 +225,7 @@ void TaskService::Replace(Player& player, const IntRequest& req) {
   Require(task->Info()->TaskType == TaskType::BattleDaily);
   bool hasNewTask = AddDaily(player);
   Require(hasNewTask);
-  player.RemoveTask(task);  // only now, so that he can't have drawn the same task again
+  RemoveDaily(player, task);  // only now, so that he can't have drawn the same task again
   player.BattleTaskReplaceTimesToday = replaced + 1;
   player.LastDailyBattleTaskReplaceTime = DateTime::Now();
   SendTasks(player);

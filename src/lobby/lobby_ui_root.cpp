@@ -85,6 +85,7 @@ static void AskForReviewOnce(LobbyUIRoot& root) {
   constexpr int32_t kAsked = 2;
   if (KeyValueStore::GetInt(Const::REVIEW_STATE) != kToAsk) return;
   KeyValueStore::SetInt(Const::REVIEW_STATE, kAsked);
+  KeyValueStore::Save();
   root.TryPopupReviewPanel();
 }
 
@@ -561,6 +562,7 @@ void LobbyUIRoot::TryPopupReleaseNotes() {
     if (KeyValueStore::Has(key)) continue;  // These notes were shown on this device.
     WindowManager::Queue<ReleaseNotesPanel>(OrderedPopupPriority::High, [key](ReleaseNotesPanel& panel) {
       KeyValueStore::SetInt(key, 1);
+      KeyValueStore::Save();
       panel.Init(LanguageManager::GetText(key));
     });
   }
@@ -606,6 +608,7 @@ void LobbyUIRoot::TryPopupFootballShare() {
   MeManager::LastWinFootball = false;
   Queue(WindowName::SHARE_FOOTBALL_PANEL);
   KeyValueStore::SetInt(kShown, 1);
+  KeyValueStore::Save();
 }
 
 // ---- other roots

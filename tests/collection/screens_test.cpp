@@ -400,6 +400,7 @@ TEST_F(Collecting, ABlueprintIsReadyByTheClockAndOpensTheNext) {
   EXPECT_EQ(Essences(), 900);
   Click("MakeBtn");
   ASSERT_TRUE(WaitUntil([] { return Me().DrawingTimeDict.contains(5200); }, 5));
+  EXPECT_TRUE(FindVisible("DetailPanel/TimeText"));
   Click("DetailPanel/CompleteBtn");
   Look("drawing_hurry");
   Click("DrawingFastCompleteDialog/CancelBtn");
@@ -410,6 +411,7 @@ TEST_F(Collecting, ABlueprintIsReadyByTheClockAndOpensTheNext) {
   Wait(0.2);
   EXPECT_TRUE(DrawingMakeManager::Instance()->myReadyList.empty());
   EXPECT_FALSE(FindVisible("ItemSlot/LockObj"));
+  EXPECT_FALSE(FindVisible("DetailPanel/TimeText"));
   EXPECT_EQ(Me().Diamond(), 1500);
 
   Click(*FindVisible("TabSlot")->Children()[2]);

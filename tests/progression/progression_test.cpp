@@ -200,6 +200,21 @@ TEST_F(Progressing, AMatchsKeysAndMedalsFlyToTheirChests) {
   ExpectSameAsOnServer();
 }
 
+TEST_F(Progressing, AFinishedDailyTaskIsFollowedByAnotherOne) {
+  auto& player = MeOnServer();
+  player.LastDailyBattleTaskRefreshTime = DateTime::Now().AddDays(-4);  // so that a new one is due after each
+  for (int round = 0; round < 8; ++round) {
+    auto finished = TaskManager::TasksOf(player, TaskType::BattleDaily)[0];
+    finished->CompletedTimes = finished->Info()->CompleteTimes();
+    OperPlayerReceiveTaskReward::DoOperation(finished->TaskId);
+    Wait(0.2);
+    auto tasks = TaskManager::TasksOf(player, TaskType::BattleDaily);
+    ASSERT_EQ(tasks.size(), 3u);
+    EXPECT_NE(tasks.back()->TaskId, finished->TaskId);
+    EXPECT_NE(tasks.back()->TaskClassId, finished->TaskClassId);
+  }
+}
+
 TEST_F(Progressing, TasksKeepTheirPlacesAndUnknownOnesAreSkipped) {
   ExpectError("There is no task 999999");
   int32_t known = TaskManager::TasksOf(Me(), TaskType::BattleDaily)[0]->TaskClassId;

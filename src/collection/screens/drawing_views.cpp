@@ -214,6 +214,8 @@ void DrawingDetailPanel::OnUpdateStatus() {
   if (namesPreDrawing)
     myPreDrawingText->text = LanguageManager::GetText(myPreDrawingStr, ItemParts::Name(myInfo->PreDrawing));
   myConditionObj->SetActive(namesLevel || namesPreDrawing);
+  bool isTimeOver = myStatus == Ready || myStatus == Complete;
+  Parts::Show(myTimeText, !isTimeOver);
 }
 
 // ---- making
