@@ -201,9 +201,13 @@ def ground(width, depth, color, around, patches=(), size=7, kind='Lawn'):
             spots.append(lying(whim.choice(patches), x, z, whim.uniform(0.6, 0.9) * size, whim.uniform(0.45, 0.8) * size, whim.uniform(0, 180), 0.5))
     rows = {'Lawn': 'Blades', 'Quarters': 'Blades', 'Circles': 'Blades', 'Sand': 'Ripples'}.get(kind)
     if rows:
-        spots += repeated(rows, width, depth, mixed(color, WHITE, 0.25), mixed(color, mixed(color, INK, 0.3), 0.6))
+        drawn = repeated(rows, width, depth, mixed(color, WHITE, 0.25), mixed(color, mixed(color, INK, 0.3), 0.6))
         if kind != 'Sand':
-            spots += repeated('Daisies', width, depth, '#FFFFFF', '#FFE27A')
+            drawn += repeated('Daisies', width, depth, '#FFFFFF', '#FFE27A')
+        if around == WATER:  # The last squares reach beyond the land. No blade or daisy may lie on the sea.
+            drawn = [square for square in drawn
+                     if all(place + SQUARE / 2 <= size / 2 for place, size in zip(square['position'][::2], (width, depth)))]
+        spots += drawn
     # It reaches under the land on its far side: of what is alike the nearest is drawn first, by its middle.
     stripes = round(width / 3) if kind == 'Lawn' else 1
     land = [patch(mixed(color, ('#FFFFFF', '#2B8A3A')[i % 2], 0.07 * (stripes > 1)), ((i + 0.5) * width / stripes - width / 2, 0, far / 2),

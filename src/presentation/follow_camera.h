@@ -103,7 +103,7 @@ class FollowCameraControllerFootball : public FollowCameraController {
 
  private:
   Weak<Node> myBall;
-  float myMaxLean = 5;
+  float myMaxLean = 4;  // world units. With more, the skill buttons would cover a player whose ball is far to the left.
   void GameStartHandler();
   void SettingChangedHandler(const Text& key);
   CameraSetting myPrepareCamera;  // until the match starts

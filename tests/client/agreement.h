@@ -128,7 +128,7 @@ class Agreement {
         {R"(\.(PreEnegy|RelativePreEnergyTime)$)", "CompareObject looks at the energy of this moment"},
         {R"(^Weapon.*\.(RelativeLastSkillTime|Cd)$)", "CompareObject looks at what is left of the cool-down"},
         {R"(\.Path\[)", "the client goes on from where it shows him"},
-        {R"(^Weapon.*\.Scale$)", "the server reckons it anew only while somebody holds the weapon"},
+        {R"(^Weapon.*\.Scale$)", "it stays as it was when the weapon left a hand, and that one may grow just then"},
         {R"(^Bubble.*\.Scale$)", "the server's is that of the moment when the bubble is blown"},
         {R"(^Weapon.*\.WeaponSkinId$)", "0 stands for the weapon's own look on the server"},
         {R"(^Accessory.*\.OwnerId$)", "the client follows the action by which it is worn"},

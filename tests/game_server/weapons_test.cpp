@@ -370,6 +370,9 @@ TEST_F(Weapons, WhatFallsFromAHandHopsToItsPlaceAndKeepsItsLook) {
   constexpr int32_t kCandyHammer = 6700;
   Mine().seats[0].player->WeaponSkins[kHammer] = kCandyHammer;
   Arm(kHammer, 6);
+  constexpr int32_t kGrowth = 183;  // He and his weapon become 1.6 times as large.
+  me->ApplyAction(kGrowth, *me, me->Pos());
+  Step();
   auto& hammer = *me->weapon;
   hammer.Drop(me->Pos() + Vector3{0, 0, 1.5f});
   Step();
@@ -377,7 +380,9 @@ TEST_F(Weapons, WhatFallsFromAHandHopsToItsPlaceAndKeepsItsLook) {
   EXPECT_LT(sim::Distance(shown.Position(), me->Pos()), 0.8f);
   Wait(0.6);
   EXPECT_LT(Vector3::Distance(shown.Position(), hammer.Pos()), 0.1f);
-  EXPECT_EQ(hammer.self.WeaponSkinId, kCandyHammer) << "for who comes later";
+  EXPECT_FLOAT_EQ(shown.Scale().x, 1.6f);
+  EXPECT_FLOAT_EQ(hammer.self.Scale, 1.6f) << "for who comes later";
+  EXPECT_EQ(hammer.self.WeaponSkinId, kCandyHammer) << "likewise";
 }
 
 TEST_F(Weapons, ASidesWeaponIsForAllOnceSomebodyHasHadItOnHisBack) {

@@ -314,7 +314,7 @@ TEST_F(SmallWidgets, FitTheScreen) {
 
 TEST_F(SmallWidgets, MarkersPointToWhatIsOutOfSight) {
   auto* node = Make(R"({"rect": {"size": [1280, 720]}, "ScreenSideUI": {}, "children": [
-    {"name": "UI", "rect": {"size": [60, 40]}}]})");
+    {"name": "UI", "rect": {"size": [60, 40]}, "children": [{"name": "Tip", "rect": {}}]}]})");
   auto marker = node->Child("UI");
   auto* exit = new Node("Exit");
   auto* camera = new Node("Camera");  // at the origin, looking along z
@@ -327,18 +327,20 @@ TEST_F(SmallWidgets, MarkersPointToWhatIsOutOfSight) {
     Vector3 exit;
     bool shown;
     Vector2 marker;
+    float tip;  // degrees from straight up, to the left
   };
-  for (auto& [place, shown, expected] : {Case{{1, 1, 10}, false, {}},
-                                         {{100, 0, 10}, true, {610, 0}},
-                                         {{-100, 0, -10}, true, {-610, 0}},  // behind, to the left
-                                         {{0, 100, 10}, true, {0, 340}},
-                                         {{100, -20, 10}, true, {610, -128}}}) {
+  for (auto& [place, shown, expected, tip] : {Case{{1, 1, 10}, false, {}, 0},
+                                              {{100, 0, 10}, true, {610, 0}, 270},
+                                              {{-100, 0, -10}, true, {-610, 0}, 90},  // behind, to the left
+                                              {{0, 100, 10}, true, {0, 340}, 0},
+                                              {{100, -20, 10}, true, {610, -128}, 258.7f}}) {
     exit->SetPosition(place);
     World::RunFrame(0.01);
     EXPECT_EQ(marker->IsActive(), shown) << place.x;
     if (!shown) continue;
     EXPECT_NEAR(marker->LocalPosition().x, expected.x, 0.5);
     EXPECT_NEAR(marker->LocalPosition().y, expected.y, 0.5);
+    EXPECT_NEAR(std::remainder(marker->Child("Tip")->LocalRotation().EulerAngles().z - tip, 360.f), 0, 0.5) << place.x;
   }
 }
 

@@ -315,6 +315,7 @@ Ptr<BaseAction> ActionAgent::GetActionByCookie(int32_t cookie) const {
   return First(myCurrentActionList, [=](auto& action) { return action.myCookie() == cookie; });
 }
 
+// `skillID` is the class id of the skill.
 Ptr<SkillAction> ActionAgent::GetActionBySkillID(int32_t skillID) const {
   for (auto* skill : GetActions<SkillAction>())
     if (skill->GetSkillID() == skillID) return skill;

@@ -71,6 +71,7 @@ void OperEndFall::DoOperation() {
   request->ActionCookie = fall->myCookie();
   GameNetUtils::GameRPC(ReqType::GAME_END_FALL, request, IgnoreError, [](const ActionEndResponse& rep) {
     auto character = MeManager::MainCharacter();  // may have left the match by now
+    // A fall has no end of its own, so the landing breaks it off.
     if (character) character->myActionAgent->EndActionByCookie(rep.ActionCookie, /*isbreak=*/true);
   });
 }

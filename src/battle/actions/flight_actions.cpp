@@ -310,8 +310,9 @@ void CatchedByWeaponPartAction::EndImpl(bool, BaseAction*) {
 }
 
 void CatchedByWeaponPartAction::ClearOnDestroy() {
-  bool staysInPlace = myEndInfo && !EndPose();  // The server has told the end, but no place.
-  if (!staysInPlace) PlaceAtEnd(*myObject, EndPose(), ObjectNode()->Rotation());
+  bool toldWithoutPlace = myEndInfo && !EndPose();  // The server wants the object to stay where it is.
+  // The object comes down where the server says, or on the ground below if the client itself ends the action.
+  if (!toldWithoutPlace) PlaceAtEnd(*myObject, EndPose(), ObjectNode()->Rotation());
   EndPartnerAction(FindObject<MyCharacter>(myCatchedEntity->SourceInfo.Id), myCatchedEntity->CatchCookie);
 }
 
@@ -377,8 +378,9 @@ void CharacterPartFlyAction::UpdateImpl() {
 void CharacterPartFlyAction::Release() {
   myEffect.End();
   if (!myFlyPart) return;
+  // StartImpl has taken the part off him. It stays where it has flown to, as each flight begins where its record says.
   if (myCharacter && myCharacter->myFlyPart)
-    myFlyPart->SetParent(ObjectNode());  // StartImpl has taken it off him. It stays where it has flown to.
+    myFlyPart->SetParent(ObjectNode());
   else
     myFlyPart->Destroy();  // the empty node that StartImpl has made
 }

@@ -129,7 +129,7 @@ static void MsgGameSimpleHit(Game& game, const SimpleHitMsg& msg) {
     ApplyDamage(target, msg.DamageValue, msg.ChangeHpType, /*angers=*/true);
     TellDamage(game, target, source, msg.DamageValue, /*animated=*/true);
   }
-  TriggerManager::ExecuteTrigger(msg.EffectId, target.node, source.node);
+  TriggerManager::ExecuteTrigger(msg.EffectId, /*source=*/target.node, /*target=*/source.node);  // on who was hit
 }
 GAME_PUSH(GAME_SIMPLE_HIT, MsgGameSimpleHit)
 

@@ -100,7 +100,7 @@ void SkillMoveAction::StartImpl() {
   if (record.NavMove)
     StartFrom(*myCharacter, record.StartPos, myRestored);
   else
-    myCharacter->myMoveAgent->SetMoveEnable(false);
+    myCharacter->myMoveAgent->SetMoveEnable(false);  // BlockMovement would also stop his turn to where the skill goes.
   StartTime = FrameTime::realNow - SecondsToSkip();
   myEffect = PlayEffect(record.EffectId);
 }
@@ -168,6 +168,7 @@ void NavDriftingAction::StartImpl() {
   auto& record = *myDriftEntity;
   Drift(record.StartPos, record.EffectID);
   myNavObj = NavObjectManager::Instance()->GetNavObj();
+  // The offset belongs to the way of the drift. What doesn't drift stays at StartPos.
   myNavObj->Reset(record.StartPos + record.PosOffset, record.NavMask);
   // The first step of a restored drift is as long as all that it has drifted before.
   myPreCalcTime = myRestored ? RecordStartTime() : TimeManager::GetTime();
@@ -282,7 +283,8 @@ void LinearFlyAction::StartImpl() {
 
   float flown = std::min(record.Speed * SecondsSinceStart(), record.Length);
   if (flown > 0) myCharacter->myMoveAgent->DoMove(myDir * flown, /*onGround=*/false, /*allowSplit=*/true);
-  // A new flight has been moved ahead, too, as its record comes late. That isn't counted as a part of its length.
+  // A new flight has been moved ahead, too, as its record comes late. That isn't counted as a part of its length, so it
+  // is seen for as long as if it had come in time.
   if (myRestored) myDist = flown;
 }
 

@@ -263,8 +263,9 @@ void CatchCharacterAction::StartImpl() {
 
 void CatchCharacterAction::EndImpl(bool, BaseAction*) { ChoosePose(*myCharacter); }
 
-// Somebody may be caught while he holds another character himself. The time for which he can hold that one then begins
-// again, and so on for whomever that one holds. Characters who hold each other in a ring are gone through only once.
+// Somebody may be caught while he holds another character himself. If the record of his catcher says so, the time for
+// which he can hold that one begins again, and so on for whomever that one holds. Characters who hold each other in a
+// ring are gone through only once.
 void CatchCharacterAction::UpdateCatchedCharacterCatchState() {
   List<CatchCharacterAction*> chain = {this};
   while (chain.back()->myCatchEntity->UpdateCatchState) {

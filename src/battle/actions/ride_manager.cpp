@@ -24,7 +24,7 @@ void RideManager::UpdateAllCanRide() { OperUpdateCanRide::DoOperation({this, &Ri
 // The server has told all mounts within reach of the player's character.
 void RideManager::SetMounts(const Ref<GameIntArrayResponse>& mounts) {
   Clear();
-  if (!mounts || mounts->Val.IsAbsent()) return;  // No answer to the question. The buttons wait for the next change.
+  if (!mounts || mounts->Val.IsAbsent()) return;  // No answer. RideBtns reads the lists itself, and offers no mount.
   for (int32_t id : mounts->Val) {
     auto* mount = FindObject<MyCharacter>(id);
     if (!mount || AmountList.contains(mount)) continue;

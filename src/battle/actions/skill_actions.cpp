@@ -7,10 +7,10 @@
 
 namespace {
 
-// The type that a skill's action takes when its main part is over.
+// The type that a skill's action takes when its main part is over. A restored action may have it already.
 MyActionType EndPhaseOf(MyActionType type) {
   using enum MyActionType;
-  if (type == MovableSkill || type == ForceMovableSkill) return MovableSkillEnd;
+  if (type == MovableSkill || type == ForceMovableSkill || type == MovableSkillEnd) return MovableSkillEnd;
   return type == PreParalMovableSkill ? ParalSkill : SkillEnd;  // Beside a ParalSkill ("parallel") others may run.
 }
 
@@ -74,9 +74,10 @@ void SkillAction::UpdateImpl() {
   // The main part of the skill is over. Its end phase is an action of another type, which leaves more room for others.
   if (myMainActionLength > 0 && SecondsSinceStart() >= myMainActionLength) {
     myMainActionLength = 0;  // The type changes only once.
-    // A restored action may have been in its end phase already. (A SkillEnd would stay one in any case.)
-    bool over = myType() == MyActionType::MovableSkillEnd || (myRestored && myType() == MyActionType::ParalSkill);
-    if (!over) myActionAgent->ActionChangeType(*this, EndPhaseOf(myType()));
+    // For some skills ParalSkill is the end phase, for others the main part.
+    bool isInEndPhase =
+        myType() == MyActionType::ParalSkill && mySkillInfo->ActionType == MyActionType::PreParalMovableSkill;
+    if (!isInEndPhase) myActionAgent->ActionChangeType(*this, EndPhaseOf(myType()));
   }
   myShouldEnd = !mySkillScenario || mySkillScenario->myActionEnd;
 }

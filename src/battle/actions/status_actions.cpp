@@ -60,8 +60,8 @@ namespace {
 
 template <class F>
 void ShareUnlessTooDeep(int32_t& depth, const char* what, F step) {
-  // Two characters who share with each other would pass the same change to and fro for ever. `depth` counts how often
-  // that has happened within one change, and too many times are an error.
+  // What somebody has got by such a status isn't shared once more. But others who hear of it may bring about another
+  // change. `depth` counts the changes within a change, and too many of them are an error.
   constexpr int32_t MaxStep = 100;
   ++depth;
   if (depth > MaxStep) return LogUtils::Error("SyncStatusActionEntity --- {} too many times", what);
@@ -99,7 +99,8 @@ void SyncStatusAction::MyCharacterEntity_OnAddAnger(CharacterEntity&, int32_t va
   });
 }
 
-// The source's health has changed by `hp`. If that was a cure, the character gets as much.
+// The source's health has changed by `hp`, which also counts what was beyond his full health. If that was a cure, the
+// character gets as much.
 void SyncStatusAction::SourceCharacter_OnUnlimitedHpUpdated(CharacterEntity&, int32_t hp, ChangeHpType changeType,
                                                             bool hpToExp) {
   if (changeType == ChangeHpType::HpTransfer) return;  // The source has got it by such a status himself.
@@ -160,7 +161,7 @@ MyGameObject* ProtectAction::GetObject() const { return myObject.get(); }
 void ChargeProtectAction::StartImpl() {
   ProtectAction::StartImpl();
   // If the shield ran before this client received it, its record already has what it had charged until then.
-  if (myRestored && myChargeEntity->ChargeTime > 0) myPreValue = Charged();
+  if (myRestored) myPreValue = Charged();
 }
 
 // Adds to the shield what has been charged since the last frame. `myPreValue` is all that was charged until then,
@@ -268,7 +269,7 @@ void FlatAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
   // The effect shows how he gets up again, so it isn't played for one who dies, is dead already or stays flat.
   bool dies = IsActionOfType(nextAction, MyActionType::Die);
-  auto& handler = myActionAgent->myHandler;
+  auto& handler = myActionAgent->myHandler;  // It has the record of a death before the agent has the action.
   bool isDead = handler && handler->IsCurrentActionType(MyActionType::Die);
   bool staysFlat = IsActionOfType(nextAction, MyActionType::Flat);
   if (!dies && !isDead && !staysFlat) PlayEffect(myFlatActionEntity->EndTrigger);

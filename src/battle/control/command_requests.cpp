@@ -106,8 +106,8 @@ void OperBtnAttackUp::DoOperation(const Vector3& pos, const Vector3& inputPos, c
   GameRPC(ReqType::GAME_BTN_ATTACK_UP, AttackBtn(pos, rot, inputPos, drag, canceled), IgnoreError, callback);
 }
 
-// The player has aimed at a point by dragging the attack button, and lets it go. (OperBtnAimAttackUp is for weapons
-// with an aim mode of their own.)
+// The player has aimed at a point with the attack button, and lets it go. Unless he has dragged it (`isDrag`), that is
+// the point at which the skill aims by itself. (OperBtnAimAttackUp is for weapons with an aim mode of their own.)
 void OperBtnAttackAimUp::DoOperation(const Vector3& pos, const Vector3& targetPos, bool canceled, bool isDrag,
                                      bool isLongPress, GameCallback callback) {
   auto req = New<AttackBtnAimRequest>();

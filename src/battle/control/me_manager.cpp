@@ -308,7 +308,7 @@ void MeManager::ChangeMoveCharacter(const Character& preChar, const Character& c
   SetListening(preChar, /*listen=*/false);
   SetListening(curChar, /*listen=*/true);  // The listeners do nothing while the stick isn't held.
   if (preChar && curChar && preChar != curChar) {
-    // Move, called below, goes on from this motion.
+    // Move, called below, goes on from this motion. The clock isn't taken over, so he has the full speed at once.
     auto& from = *preChar->myMoveAgent;
     auto& to = *curChar->myMoveAgent;
     to.myMoving = from.myMoving;

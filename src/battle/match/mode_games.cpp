@@ -48,7 +48,8 @@ Vector2 MyGameTeamArena::CalcPosionSize(float time, bool& started) const {
 
 void MyGameTeamArena::EachFrame() {
   auto game = myMatch.As<GameTeamArena>();
-  if (!game || !game->IsStarted || !game->Started) return;  // Between two rounds the fog stands still.
+  bool isRoundRunning = game && game->Started && game->IsStarted;
+  if (!isRoundRunning) return;  // Between two rounds the fog stands still.
   auto& info = *game->ArenaInfo();
   bool started = false;
   auto size = CalcPosionSize(TimeManager::CalcTimeElapsed(game->MatchStartTime()), started);

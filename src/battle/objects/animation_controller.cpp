@@ -268,8 +268,8 @@ void AnimationController::OnRun(const Vector3& moveDir, const Vector3& turnDir, 
   if (weapon) weapon->OnRun(blockMove, runBlend);  // Some weapons have an animation for it, too.
 }
 
-// Lets who has run for some seconds go over to the fastest run that the animation has. The client itself never starts
-// this, but scripts may.
+// Lets a character go over to the fastest run that the animation has, once some seconds have passed since his first run
+// of all. That happens only once. The client itself never starts this, but scripts may.
 Routine AnimationController::StartRunFast(float runBlend) {
   constexpr float kFastest = 2;
   for (co_await NextFrame(); myCurRunBlend < kFastest; co_await NextFrame()) {

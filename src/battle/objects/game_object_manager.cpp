@@ -97,7 +97,8 @@ Weak<Node> GameObjectManager::GetRawObject(int32_t classID) {
 
 void GameObjectManager::RemovePrefab(int32_t classId) { myObjectPrefabMap.erase(classId); }
 
-// A copy of the template only to look at, which no entity has and nobody starts.
+// A copy of the template, without an entity and not started: something to look at, or what InstantiateGameObject makes
+// an object of.
 Weak<Node> GameObjectManager::InstantiteModel(int32_t classId, const Vector3& pos, const Quaternion& rot) {
   auto shape = GetRawObject(classId);
   if (!shape) return {};

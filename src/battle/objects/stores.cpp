@@ -54,6 +54,7 @@ void AutoStore::HandleOnCharacterUpdated(const Weak<MyCharacter>& preChar, const
   character->OnMoneyUpdated.Add(this, &AutoStore::HandleOnMoneyUpdated);
   UpdateCanBuy();
   if (!postChar) return;  // While the player has no character in the scene, the stand keeps its colour.
+  // A store that sells to all has the same colour as one of the enemies.
   for (auto& renderer : myRenderer) Tint(*renderer, Faction() == MeManager::Faction() ? myEnableColor : myDisableColor);
 }
 

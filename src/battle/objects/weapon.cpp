@@ -201,8 +201,8 @@ void Weapon::SetGameObjectScale(float scale) {
   node->SetLocalPosition(myPickPosition * share);
 }
 
-// Shows the weapon in another size than its record has, as while it is charged. Here the owner's own size comes on top:
-// in the hand of a big character the weapon looks bigger than the returned size says.
+// Shows the weapon in another size than its record has, as while it is charged, and returns that size for the marks of
+// its aim. The owner's own size comes on top: in the hand of a big character the weapon looks bigger than that.
 float Weapon::UpdateScaleFake(float scale) {
   float shown = Formula::WEAPON_SCALE(OwnerProps(), myWeaponEntity()->WeaponInfo()->WeaponType) * scale;
   node->SetLocalScale(shown);

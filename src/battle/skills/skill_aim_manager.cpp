@@ -28,7 +28,7 @@ class SkillAimManager : public GameUIBase {
     float minRange = 0, maxRange = 0;
     double sentAt = 0;
     bool justDown = false, dragging = false;  // the skill's button has just been pressed, or is being dragged
-    bool dirty = false;                       // dragged since the server was told
+    bool dirty = false;                       // The server doesn't know the last aim point yet.
     bool FollowsButton() const { return info->SkillAimSpeed <= 0; }
   };
   void StartAim(Node*, BaseAction& action);
@@ -165,9 +165,10 @@ void SkillAimManager::FixAimPos() {
   myAim.pos.y = Utils::GroundHeight();
   if (!myAim.skill) return LogUtils::Error("skill not exist");
   auto entity = myAim.skill->mySkillEntity();
-  // The server hears of the aim now and then. If it's too early, `dirty` stays set, so that LateFrame comes back to it.
-  if (FrameTime::now - myAim.sentAt >= myMinAimInterval) {
-    myAim.dirty = false;
+  // The server hears of the aim now and then. If it's too early, LateFrame comes back to it, even if the stick has been
+  // let go meanwhile.
+  myAim.dirty = FrameTime::now - myAim.sentAt < myMinAimInterval;
+  if (!myAim.dirty) {
     myAim.sentAt = FrameTime::now;
     MeManager::Instance()->Aim(entity->Id, myAim.center, myAim.pos);
   }

@@ -108,8 +108,9 @@ void SkillScenario::EndSkillClientTrigger(int32_t key) {
 // The skill has killed this character. Runs the effect of all kills, unless the skill forgoes that, and its own effect.
 void SkillScenario::PlayKillEffect(MyCharacter& character, const Ref<TriggerParams>& param) {
   if (myUseGlobalKillEffect)
-    TriggerManager::ExecuteGlobal(&TriggerManager::myKillEffectTrigger, character.node, mySource, node, param);
-  TriggerManager::ExecuteTrigger(myKillEffectPrefab, character.node, mySource, node, param);
+    TriggerManager::ExecuteGlobal(&TriggerManager::myKillEffectTrigger, /*source=*/character.node, /*target=*/mySource,
+                                  node, param);
+  TriggerManager::ExecuteTrigger(myKillEffectPrefab, /*source=*/character.node, /*target=*/mySource, node, param);
 }
 
 // ---- the skill's parts
@@ -136,8 +137,8 @@ Node* SPPositionTarget::DoCreateTarget(SkillScenario& skill) {
 
 static Quaternion LookLevel(const Vector3& dir) { return Quaternion::LookRotation({dir.x, 0, dir.z}); }
 
-// Puts the point to its place, which lies by myOffset beside the source or the skill's target. A skill that has no
-// target yet gives the place at which it aims.
+// Puts the point to its place, which lies by myOffset beside the source or the target that a script has given the
+// skill. Without such a target it lies beside the place at which the skill aims.
 void SPPositionTarget::DoUpdatePos() {
   auto& skill = *mySkillScenario;
   auto& source = skill.mySource;

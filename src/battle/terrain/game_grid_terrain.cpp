@@ -176,28 +176,29 @@ void GameGridTerrain::UpdateTerrainShadow(MyGridTerrain* object) {
 
 // ---- the pushes
 
-static Ptr<GameGridTerrain> GridOf(Game& game) {
+static Ptr<GameGridTerrain> TerrainOf(Game& game) {
   if (!game.GridTerrain) LogUtils::Error("GridTerrain NOT Exists");
   return game.GridTerrain.get();
 }
 
 static void MsgGameGridTerrainUpdated(Game& game, const GameGridTerrainUpdatedMsg& msg) {
-  if (auto terrain = GridOf(game)) terrain->UpdateGrid(msg.UpdatedDict);
+  if (auto terrain = TerrainOf(game)) terrain->UpdateGrid(msg.UpdatedDict);
 }
 GAME_PUSH(GAME_GRID_TERRAIN_UPDATED, MsgGameGridTerrainUpdated)
 
+// A single cell has another class of terrain now.
 static void MsgGameGridTerrainGridUpdated(Game& game, const GameGridTerrainGridUpdatedMsg& msg) {
-  if (auto terrain = GridOf(game)) terrain->UpdateGrid(msg.Grid, msg.ClassId);
+  if (auto terrain = TerrainOf(game)) terrain->UpdateGrid(msg.Grid, msg.ClassId);
 }
 GAME_PUSH(GAME_GRID_TERRAIN_GRID_UPDATED, MsgGameGridTerrainGridUpdated)
 
 static void MsgGameGridTerrainClearList(Game& game, const GameGridTerrainClearListMsg& msg) {
-  if (auto terrain = GridOf(game)) terrain->ClearGrid(msg.ClearList);
+  if (auto terrain = TerrainOf(game)) terrain->ClearGrid(msg.ClearList);
 }
 GAME_PUSH(GAME_GRID_TERRAIN_CLEAR_LIST, MsgGameGridTerrainClearList)
 
 static void MsgGameGridTerrainClearGrid(Game& game, const GameGridTerrainClearGridMsg& msg) {
-  if (auto terrain = GridOf(game)) terrain->ClearGrid(msg.Grid);
+  if (auto terrain = TerrainOf(game)) terrain->ClearGrid(msg.Grid);
 }
 GAME_PUSH(GAME_GRID_TERRAIN_CLEAR_GRID, MsgGameGridTerrainClearGrid)
 

@@ -169,8 +169,8 @@ void GrassLooks::OnSkillStart(MyCharacter& character, BaseAction& action) {
   }
 }
 
-// Restores the look after a skill that has shown its caster. The skill's object may be gone by now, so the remembered
-// state decides.
+// Restores the look after a skill that has shown its caster. The skill no longer counts as running, and its object may
+// be gone by now, so the remembered state decides.
 void GrassLooks::OnSkillEnd(MyCharacter& character, BaseAction& action) {
   auto* skill = action.As<SkillAction>();
   if (!skill) return;
@@ -193,8 +193,8 @@ void GrassLooks::OnTmpBody(MyCharacter& character) {
   if (look.state == GrassState::Hide)
     for (auto& renderer : character.myBodyAgent->myTmpBody->SkinnedRenderers) renderer->SetEnabled(false);
   if (look.state != GrassState::Fade) return;
-  // The new body has renderers of its own, which must look half hidden, too. The effect of a tinted cell has to begin
-  // anew for that, so the old one ends first.
+  // The character's renderers now include those of the new body, which must look half hidden, too. The effect of a
+  // tinted cell has to begin anew for that, so the old one ends first.
   SetFaded(character, /*faded=*/false, look.rim);
   SetFaded(character, /*faded=*/true, look.rim);
 }

@@ -345,14 +345,15 @@ void AttachObjectTrigger::UpdateSpeed() {
   for (auto* scaled : run.object->GetAll<SpeedScaledObj>(/*includeInactive=*/true)) scaled->mySpeedScale = SpeedScale();
 }
 
-// All that the effect draws: its own shown renderers, and those of the attached object, hidden ones too.
+// All that the effect draws: its own shown renderers, and those of the attached object, hidden ones too. Until that
+// object is there, the effect counts as drawing nothing.
 List<Weak<Renderer>> AttachObjectTrigger::Renderers() const {
   if (!run.object) return {};
-  auto shown = node->GetAll<Renderer>();
-  auto own = run.object->GetAll<Renderer>(/*includeInactive=*/true);
-  std::erase_if(shown, [&](auto* renderer) { return renderer->node->IsBelow(*run.object); });
-  shown.insert(shown.end(), own.begin(), own.end());
-  return {shown.begin(), shown.end()};
+  auto renderers = node->GetAll<Renderer>();
+  std::erase_if(renderers, [&](auto* renderer) { return renderer->node->IsBelow(*run.object); });
+  auto attached = run.object->GetAll<Renderer>(/*includeInactive=*/true);
+  renderers.insert(renderers.end(), attached.begin(), attached.end());
+  return {renderers.begin(), renderers.end()};
 }
 
 // A message: the object on which the effect hangs is hidden or shown again.

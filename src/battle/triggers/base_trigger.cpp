@@ -93,8 +93,8 @@ void TriggerInfo::EachFrame() {
   }
 }
 
-// Starts the run again, but no longer as the child of another effect. It keeps its number, so that whoever holds it can
-// still end it.
+// Starts the run again, but no longer as the child of another effect, which may be over by now. It keeps its number, so
+// that whoever holds it can still end it.
 void TriggerInfo::Replay() {
   // Set first, as the triggers may ask for both while they end.
   myEnd = true;

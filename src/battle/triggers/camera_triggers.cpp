@@ -62,7 +62,7 @@ void CameraSettingTrigger::TakeCamera(CameraSetting start, CameraSetting target,
 // How far a fade of `time` seconds has come since it began, 0 to 1.
 float CameraSettingTrigger::Progress(double since, float time, const AnimationCurve& curve) const {
   float ratio = time > 0 ? std::min(1.f, static_cast<float>(FrameTime::now - since) / time) : 1;
-  return curve.keys.empty() && mySmoothPart > 0 ? MathUtils::SmoothPercent(ratio, mySmoothPart) : curve.Evaluate(ratio);
+  return curve.keys.empty() ? MathUtils::SmoothPercent(ratio, mySmoothPart) : curve.Evaluate(ratio);
 }
 
 // The setting for this moment: on its way to `target` or, during the fade-out, back to the scene's own one.

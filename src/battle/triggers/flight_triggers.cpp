@@ -146,7 +146,7 @@ void TrackTrigger::EachFrame() {
 // Flies on for `delta` seconds.
 void TrackTrigger::Step(float delta) {
   if (run.elapsed < myStartDelay) return;
-  float step = (run.speed + run.elapsed * myAccelerate) * delta;
+  float step = (run.speed + run.elapsed * myAccelerate) * delta;  // It gains speed during its delay, too.
   if (IsFixMoveDist()) {  // The flight has a length of its own, in its first direction.
     node->SetPosition(node->Position() + run.dir * step);
     run.moved += step;
@@ -162,6 +162,7 @@ void TrackTrigger::Step(float delta) {
   }
   node->SetPosition(node->Position() + toEnd.Normalized() * step);
   node->SetRotation(Quaternion::LookRotation(toEnd));
+  // The effect is as large as its skill. (myUseSkillScale is only about myEndOffset.)
   if (auto skill = ParentSkillEntity()) node->SetLocalScale(skill->Scale * myScale);
 }
 

@@ -104,8 +104,8 @@ REGISTER_COMPONENT(DelayBehaviourTrigger)
 
 void DelayBehaviourTrigger::OnTriggerStart() {
   if (!myTriggerPrefab) LogUtils::Error("DelayBehaviourTrigger, myTriggerPrefab = null, name = {}", node->name);
-  // After a delay EachFrame does this.
-  if (!myTriggerPrefab || myDelayTime == 0) Fire();  // Without a template this only ends the effect.
+  // After a delay EachFrame does this. Without a template there is nothing to wait for.
+  if (!myTriggerPrefab || myDelayTime == 0) Fire();
 }
 
 void DelayBehaviourTrigger::EachFrame() {
@@ -113,6 +113,8 @@ void DelayBehaviourTrigger::EachFrame() {
   if (!run.triggered && run.time >= myDelayTime) Fire();
 }
 
+// The new effect is as fast as this one, and goes on without it. Only one that has an EndByParentTriggerTrigger needs
+// myAutoDestroy to be off.
 void DelayBehaviourTrigger::Fire() {
   run.triggered = true;
   StartChild(myTriggerPrefab, this);

@@ -131,7 +131,8 @@ void CountdownTrigger::OnTriggerStart() {
   Run(StartCountdown(number, list));
 }
 
-// The number stands in the world or, with myIsUI, on the screen above the bone.
+// The number stands in the world or, with myIsUI, on the screen above the object that myAttachBone names, or to which
+// that bone belongs.
 void CountdownTrigger::CreateObject() {
   if (!myIsUI) return Show(myPrefab);
   myObject = UIUtils::Instantiate(*myPrefab, *GameUIRoot::Instance()->myAttachSlot);

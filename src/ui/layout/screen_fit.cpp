@@ -1,8 +1,11 @@
 #include "ui/layout/screen_fit.h"
 
+#include <numbers>
+
 #include "engine/camera.h"
 #include "engine/draw/screen.h"
 #include "engine/ui/node_rect.h"
+#include "ui/ui_utils.h"
 
 REGISTER_COMPONENT(IphoneXBounds)
 REGISTER_COMPONENT(FitScreenPosition)
@@ -78,8 +81,8 @@ void ScreenSideUI::LateFrame() {
   CameraView camera = main->View();
   Vector3 ahead = camera.rotation.Inverse() * (myFollow->Position() + myOffset - camera.position);
   if (ahead.z <= 0) ahead.z = 0.1f;  // What is behind the camera counts as just before it, so that it keeps its side.
-  // On both axes 0 to 1 is in sight.
-  Vector3 seen = camera.WorldToViewport(camera.position + camera.rotation * ahead);
+  Vector3 target = camera.position + camera.rotation * ahead;
+  Vector3 seen = camera.WorldToViewport(target);  // On both axes 0 to 1 is in sight.
   Vector2 away{seen.x - 0.5f, seen.y - 0.5f};
   float largestOffset = std::max(std::abs(away.x), std::abs(away.y));  // 0.5 is the edge of the screen
   myUI->SetActive(largestOffset > 0.5f);
@@ -90,6 +93,9 @@ void ScreenSideUI::LateFrame() {
     markerPosition[axis] = std::clamp(markerPosition[axis], -room, room);
   }
   myUI->SetLocalPosition({markerPosition.x, markerPosition.y, 0});
+  if (!myTip) return;
+  Vector3 way = UIUtils::WorldToUIPos(target) - myUI->Position();
+  myTip->SetLocalRotation(Quaternion::Euler(0, 0, std::atan2(-way.x, way.y) * 180 / std::numbers::pi_v<float>));
 }
 
 void ConstantWorldScale::Started() { ApplyConstantWorldScale(); }

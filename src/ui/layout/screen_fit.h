@@ -78,10 +78,11 @@ class ScreenSideUI : public Component {
   Weak<Node> myFollow;
   static constexpr LateStep kLateStep = LateStep::Followers;
   void LateFrame() override;
-  COMPONENT(ScreenSideUI, Component, myUI, myOffset, Optional, myFollow)
+  COMPONENT(ScreenSideUI, Component, myUI, myOffset, Optional, myFollow, myTip)
 
  private:
   Weak<Node> myUI;
+  Weak<Node> myTip;  // the part of the marker that points at the thing; it is drawn pointing up
   Vector3 myOffset;
 };
 

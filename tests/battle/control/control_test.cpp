@@ -18,6 +18,7 @@
 #include "model/skill_info.h"
 #include "presentation/follow_camera.h"
 #include "protocol/req_type.h"
+#include "server/game/cast.h"
 #include "server/game/fighter.h"
 #include "support/client_match.h"
 
@@ -266,6 +267,28 @@ TEST_F(Steering, TheStickHearsSmallMovesOnceItHasBegun) {
     EXPECT_EQ(!told.empty(), move != Vector2(8, 0)) << move.x << " " << move.y;
   }
   Input::Release();
+}
+
+TEST_F(Steering, TheServerHearsWhereTheStickHasLeftTheAimOfARunningSkill) {
+  HeroOnServer().ReceiveGear(kStarWand);
+  Wait(1);
+  Ref<SkillEntity> skill;
+  MainGame().OnAddEntity.Add(this, [&](const Ref<GameEntity>& entity) {
+    if (auto added = entity.As<SkillEntity>()) skill = added;
+  });
+  PressKey(KeyCode::K);
+  ASSERT_TRUE(WaitUntil([&] { return bool(skill); }, 1));
+  for (int frames : {7, 8, 9}) {
+    auto before = skill->TargetPos;
+    Steer({1, 0, 0});
+    for (int frame = 0; frame < frames; ++frame) Step();
+    Steer({});
+    Wait(0.25);
+    auto* cast = dynamic_cast<sim::Cast*>(MatchOnServer().Find(skill->Id));
+    ASSERT_TRUE(cast);
+    EXPECT_GT(Vector3::Distance(skill->TargetPos, before), 0.5f);
+    EXPECT_LT(Vector3::Distance(cast->self.TargetPos, skill->TargetPos), 0.05f) << frames;
+  }
 }
 
 // With the hero whose great skill is aimed at a place.
