@@ -187,6 +187,8 @@ void CompetitionStateManager::MyEventManager_OnLobbyUIInited() {
   Query::QueryCompetitionStatusAll();
   // Each lobby has a TeamManager of its own.
   TeamManager::Instance()->OnBeforeKicked.Add(this, &CompetitionStateManager::Instance_OnBeforeKicked);
+  // Somebody who is on his way back into a match would see the window for a moment only.
+  if (MeManager::Instance()->ReEnterGameClassId >= 1) return;
   if (PlayerStatus == PlayerCompetitionStatus::Started) {
     // The result shall lie above the window of the group, so it waits for that one, also if that fails.
     Callback<void()> showResult{this, &CompetitionStateManager::PopResult};

@@ -353,6 +353,21 @@ TEST_F(Tournaments, WhoStillLooksAtHisResultWhenTheNextGameBeginsCanComeBackInto
   EXPECT_TRUE(MeManager::MainGame());
 }
 
+TEST_F(Tournaments, WhoComesBackIntoHisGameDoesNotSeeTheBracketFirst) {
+  SignUp("Cup100");
+  Begin();
+  EnterGame();
+  Restart();
+  ASSERT_TRUE(EnterLobby());
+  bool hasSeenBracket = false;
+  auto isBack = [&] {
+    hasSeenBracket |= bool(FindVisible("CompetitionGroupPanel"));
+    return World::SceneName() == "Garden";
+  };
+  ASSERT_TRUE(WaitUntil(isBack, 20));
+  EXPECT_FALSE(hasSeenBracket);
+}
+
 struct TournamentsOnDisk : Tournaments {
   TournamentsOnDisk() : Tournaments(OnDisk) {}
 };
