@@ -332,6 +332,26 @@ TEST_F(Collecting, AKitIsPreviewedWornLockedAndTakenOff) {
 }
 
 TEST_F(Collecting, WhatIsBoughtInTheShopAboveAWeaponsPageIsThereOnTheWayBack) {
+TEST_F(Collecting, AKitThatIsChosenBeforeAReplyAboutAnotherOneStaysChosen) {
+  OpenHammer();
+  auto& kits = *FindVisible("FreeKitGrid");
+  int32_t chosen = IndexOf(4002);
+  auto pressThenChoose = [&](std::string_view button) {
+    FindVisible(button)->Get<Button>()->Click();
+    for (auto* cell : kits.GetAll<WeaponKitItem>())
+      if (cell->myData->Index == chosen) cell->myBtn->Click();
+    Wait(0.6);  // else the next click on it would be a double one
+    for (auto* cell : kits.GetAll<WeaponKitItem>())
+      EXPECT_EQ(cell->mySelectObj->IsActiveSelf(), cell->myData->Index == chosen) << button;
+    EXPECT_TRUE(FindVisible("WearBtn"));
+  };
+  ClickKit("FreeKitGrid", 4001);
+  pressThenChoose("WearBtn");
+  ClickKit("WearedKitSlots", 4001);
+  pressThenChoose("TakeOffBtn");
+  EXPECT_EQ(Me().GetWearedKitByWeapon(311, 0), 0);
+}
+
   constexpr int32_t kHammerSkin = 6700;
   for (auto* player : {&Me(), &MeOnServer()}) player->RemoveCollection(kHammerSkin, 1, DCSourceOperate::Debug);
   OpenHammer();
