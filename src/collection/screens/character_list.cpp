@@ -113,9 +113,11 @@ void CharacterSelector::FollowChoice() {
 void CharacterSelector::BringOwnHero() {
   // Before Started the ring is empty.
   if (myCharacterPos.empty() || GetCurrentCharacterId() == Me().CharacterClassId) return;
-  for (auto& [character, walk] : myCharacterPos)
+  for (auto& [character, walk] : myCharacterPos) {
+    walk.Stop();
     if (character)
       GameObjectManager::Instance()->DestroyGameObject(character->myCharacterEntity()->Id, /*immediate=*/true);
+  }
   myCharacterPos.clear();
   FillRing();
 }
