@@ -246,6 +246,7 @@ TEST_F(Collecting, AHoldRaisesTheHeroWithOneRequestAndABookHisSkill) {
   EXPECT_FALSE(FindVisible("SkillTab/Content"));  // the other skill, which takes the same books, wants two
   Gets({{5800, 1}});
   EXPECT_TRUE(FindVisible("SkillTab/Content"));
+  EXPECT_EQ(TextOf("CostLessCountText"), "2/3");
   Click("AboutTab");
   Look("hero_about");
   ExpectSameAfterNewLogin();
@@ -331,7 +332,6 @@ TEST_F(Collecting, AKitIsPreviewedWornLockedAndTakenOff) {
   ExpectSameAfterNewLogin();
 }
 
-TEST_F(Collecting, WhatIsBoughtInTheShopAboveAWeaponsPageIsThereOnTheWayBack) {
 TEST_F(Collecting, AKitThatIsChosenBeforeAReplyAboutAnotherOneStaysChosen) {
   OpenHammer();
   auto& kits = *FindVisible("FreeKitGrid");
@@ -352,6 +352,7 @@ TEST_F(Collecting, AKitThatIsChosenBeforeAReplyAboutAnotherOneStaysChosen) {
   EXPECT_EQ(Me().GetWearedKitByWeapon(311, 0), 0);
 }
 
+TEST_F(Collecting, WhatIsBoughtInTheShopAboveAWeaponsPageIsThereOnTheWayBack) {
   constexpr int32_t kHammerSkin = 6700;
   for (auto* player : {&Me(), &MeOnServer()}) player->RemoveCollection(kHammerSkin, 1, DCSourceOperate::Debug);
   OpenHammer();
