@@ -105,7 +105,8 @@ void TopManager::Sort(Briefs& list, TopType topType, int32_t gameId) {
   ::Sort(list, [&](auto& a, auto& b) { return GetScore(*a, topType, gameId) > GetScore(*b, topType, gameId); });
 }
 
-// Logs the ids on a board, and those of `other` beside them. Nothing is checked.
+// A help in the search for a fault, which nothing calls by itself: logs the ids on a board, and those of `other` to
+// compare them with. In spite of its name it checks nothing.
 void TopManager::AssertList(const Briefs& list, const List<int32_t>& other, const Text& assertObj) {
   Text listed, others;
   for (auto& brief : list) listed += Format("{0},", brief->Id);

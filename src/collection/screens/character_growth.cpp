@@ -173,7 +173,7 @@ Routine CharacterLevelUpPanel::PourEssences() {
     float step = std::min({FrameTime::delta * speed, essences - myUsedEss + kBeyond, goal - myExp + kBeyond});
     myUsedEss += step;
     myExp += step;
-    if (myUsedEss >= essences) break;
+    if (myUsedEss >= essences) break;  // If this has gained a level, the reply shows it.
 
     bool hasGainedLevel = myExp >= goal;
     if (hasGainedLevel) {
