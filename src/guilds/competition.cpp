@@ -135,8 +135,8 @@ void CompetitionStateManager::UpdateAllState() {
   }
 }
 
-// The player is connected again. What the server has told while the link was lost never came, so it is asked for here:
-// a match that runs, a result, and a vote on giving up.
+// The player is connected again. What the server has told while the link was lost never came. A result that had come
+// before is shown now. How the tournament and a vote on giving up stand, the server is asked.
 void CompetitionStateManager::CatchUp() {
   MyEventManager_BeforeGameApply();
   auto windows = WindowManager::Instance();
@@ -271,7 +271,7 @@ void CompetitionStateManager::Instance_OnBeforeKicked() {
 }
 
 // In some games a tournament's match lasts 8 minutes at most. The player's new status shows a bar that counts down the
-// last one.
+// last minute.
 void CompetitionStateManager::MyEventManager_BeforeGameApply() {
   auto& game = MeManager::MainGame();
   if (PlayerStatus != PlayerCompetitionStatus::Started || !game || game->End || MeManager::Instance()->IsObserve ||
