@@ -188,7 +188,12 @@ void SwallowFighter(Area& pit, Fighter& fighter) {
   });
   auto& falling = fighter.StartAction(fall, kFallTime);
   fighter.MoveAlongPath(falling, [fall](float seconds) { return PoseAt(*fall, seconds); });
-  Vector3 rim = fighter.match.ground.Nearest(fighter.Pos() - inwards * kClimbsOutBeside);
+
+  // Whoever has landed deep inside has to go farther, or he would fall in again at once.
+  Vector3 outwards = inwards == Vector3() ? Ahead(fighter.Rot()) : -inwards;
+  Vector3 rim = fighter.Pos() + outwards * kClimbsOutBeside;
+  while (pit.Covers(rim)) rim = rim + outwards * kClimbsOutBeside;
+  rim = fighter.match.ground.Nearest(rim);
   falling.onEnd = [&fighter, &pit, rim](bool broken) {
     fighter.Place(rim);
     fighter.AnnouncePose();

@@ -73,6 +73,14 @@ static std::vector<Body*> BodiesWithin(const Blow& blow, const HitInfoPhy& step,
   return found;
 }
 
+// Where this position lies in a round shape that stands at `origin`: 1 in its middle, 0 at its rim. `size` is that of
+// the shape along each of its axes, as for Touches.
+static float NearnessIn(const PhyCircleInfo& circle, Vector3 origin, Quaternion rot, Vector3 pos, Vector3 size) {
+  Vector3 local = rot.Inverse() * Flat(pos - origin);
+  Vector2 fromMiddle = Vector2{local.x / size.x, local.z / size.z} - circle.Center - circle.Offset;
+  return std::max(0.f, 1 - fromMiddle.Length() / circle.Radius);
+}
+
 std::vector<Body*> Strike(const Blow& blow, Vector3 origin, Quaternion rot, std::vector<Body*>* spared) {
   auto& step = dynamic_cast<const HitInfoPhy&>(blow.Hit());
   auto struck = BodiesWithin(blow, step, origin, rot, spared);
@@ -81,9 +89,9 @@ std::vector<Body*> Strike(const Blow& blow, Vector3 origin, Quaternion rot, std:
   auto hit = blow;
   auto* circle = dynamic_cast<const PhyCircleInfo*>(step.PhyInfo.get());
   for (auto* body : struck) {
-    // Without FriendHit a friend isn't hurt. He is still returned, since a hook may fetch him.
+    // Without FriendHit the step does nothing to its own side. A friend is still returned, since a hook may fetch him.
     if (!step.FriendHit && !body->IsFoeOf(blow.source)) continue;
-    if (circle) hit.nearness = std::max(0.f, 1 - Distance(origin, body->Pos()) / (circle->Radius * blow.size));
+    if (circle) hit.nearness = NearnessIn(*circle, origin, rot, body->Pos(), blow.range * blow.size);
     body->TakeBlow(hit);
   }
   return struck;

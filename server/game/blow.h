@@ -31,7 +31,7 @@ struct Blow {
   const WeaponBody* weapon = nullptr;
   float size = 1;             // how many times as large as authored the step's shape is
   Vector3 range = {1, 1, 1};  // the same for each of its axes; both are multiplied
-  float nearness = 0;         // where the body is that is hit: 1 in the middle of a round shape, 0 at its rim
+  float nearness = 0;  // where the body is that is hit: 1 in the middle of a round shape, 0 at its rim and in others
 
   PropMap Props() const { return PropsOf(source, weapon, skill.ClassId); }
   const HitInfo& Hit() const { return skill.TriggerList[static_cast<size_t>(index)].To<HitInfo>(); }

@@ -104,7 +104,7 @@ void Body::AnnounceHit(const Hazard& by, int32_t damage) {
   }
   match.Announce<SimpleHitMsg>(MsgType::GAME_SIMPLE_HIT, [&](auto& msg) {
     msg.TargetId = Id();
-    msg.SourceId = Id();  // By this nobody gains the anger of an attacker.
+    msg.SourceId = Id();  // Clients give anger for what is done to a foe. By this, nobody gets any.
     msg.DamageValue = damage;
     msg.EffectId = by.effectId;
   });

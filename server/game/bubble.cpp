@@ -17,7 +17,7 @@ void Bubble::Begin(const StInfoShootBubble& step, float scale, const PropMap& pr
   StartAction<BubbleScaleActionEntity>([&](auto& it) {
     it.SourceId = myCaster.Id();
     it.Offset = step.Offset;
-    it.StartScale = scale;
+    it.StartScale = scale;  // FromScale and ToScale are shares of it.
     it.Time = step.ScaleTime;
     it.FromScale = step.FromScale;
     it.ToScale = step.ToScale;
@@ -38,8 +38,9 @@ void Bubble::Fly(const StInfoShootBubble& step) {
     it.Acceleration = step.Acceleration * self.Scale;
     it.AccelerateTime = step.AccelerateTime;
     it.Duration = step.FlyTime;
-    // The bubble may have begun behind a wall already. So the first wall is looked for from the caster's place. If he
-    // leans against one, that is found at his feet, and the bubble flies as far as it is away from him.
+    // The bubble may have begun behind a wall already, so the first wall is looked for from the caster's place. If he
+    // leans against one, that is at his feet. The bubble then still flies the short way that it is away from him, and
+    // so reaches a foe who stands beside him at the wall.
     it.Dist = Distance(Pos(), match.ground.Reach(from, Pos() + Ahead(Rot()) * (it.Speed * step.FlyTime)));
   });
   StartAction(flight).onStep = [this, flight](float seconds) {

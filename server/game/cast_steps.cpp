@@ -221,7 +221,8 @@ Cast::RunningStep Cast::Shoot(const HitInfoTrack& step, const Blow& shot) {
     float flownDistance = std::min(length, step.StartPos.z + speed * time);
     auto exit = step.CanTransfer ? ExitAt(match, from + dir * flownDistance) : std::nullopt;
     if (exit) {
-      // From now on we reckon as if it had come all its way in a straight line to the exit.
+      // From now on we reckon as if it had come all its way in a straight line to the exit. What is left of the way
+      // ends as far off as the wall behind the portal would have been: clients show it so.
       length = flownDistance + Distance(*exit, match.ground.Reach(*exit, *exit + dir * (length - flownDistance)));
       from = *exit - dir * flownDistance;
       blow.from = from;
@@ -241,7 +242,7 @@ Cast::RunningStep Cast::Lob(const HitInfoTargetPos& step, const Blow& blow) {
   float flightTime = speed > 0 ? Distance(myCaster.Pos(), self.TargetPos) / speed : step.Duration;
   return [=, this, blow = blow](float time) mutable {
     if (time < flightTime) return kGoesOn;
-    blow.from = self.TargetPos;
+    blow.from = self.TargetPos;  // While a skill is aimed, its player may have moved this since.
     Strike(blow, blow.from, Rot());
     return kDone;
   };
@@ -333,6 +334,7 @@ Cast::RunningStep Cast::ShootArrow(const ::StInfoShootArrow& step, const Blow& b
 // match's time, so a fast skill makes the ball grow and fly as much faster.
 Cast::RunningStep Cast::HurlFireball(const StInfoHuoqiu& step) {
   auto& ball = match.Add<BodyOf<HuoqiuEntity, HuoqiuInfo>>(step.HuoqiuId, myCaster.Pos(), Rot());
+  Vector3 overHisHead = step.Offset * step.MinScale;  // It stays there while it grows.
   ball.StartAction<FireballChargeActionEntity>([&](auto& it) {
     it.Owner = myCaster.Id();
     it.StartScale = step.MinScale;
@@ -340,14 +342,14 @@ Cast::RunningStep Cast::HurlFireball(const StInfoHuoqiu& step) {
     it.MaxScale = step.MaxScale / step.MinScale;  // how many times as large as at the start
     it.ScalePerSecond = (it.MaxScale - 1) / step.Duration * self.Speed;
   });
-  return [this, &step, &ball, flight = Ref<ItemMoveActionEntity>()](float time) mutable {
+  return [=, this, &step, &ball, flight = Ref<ItemMoveActionEntity>()](float time) mutable {
     if (myBroken && !flight) {  // The caster was interrupted before he threw it.
       match.Remove(ball);
       return kDone;
     }
     if (time >= step.Duration && !flight) {  // It has grown to its full size, and is thrown now.
       flight = Filled<ItemMoveActionEntity>([&](auto& it) {
-        it.StartPos = myCaster.Pos() + Rot() * (step.Offset * step.MinScale);
+        it.StartPos = myCaster.Pos() + Rot() * overHisHead;
         it.StartRot = Rot();
         it.StartScale = step.MaxScale;
         it.TargetPos = self.TargetPos;
@@ -498,11 +500,11 @@ Fighter& Cast::Neediest(float within) const {
   return *neediest;
 }
 
-// The two share what they gain, and the caster keeps looking at him. Returns the actions that do this, each with whose
-// it is and its cookie.
+// The patient also gets the health that the caster gains, the caster also the anger that the patient gains, and the
+// caster keeps looking at him. Returns the actions that do this, each with whose it is and its cookie.
 std::vector<std::pair<Fighter*, int32_t>> Cast::TieTo(Fighter& patient, const HitInfoWeaponPartStay& step) {
   std::vector<std::pair<Fighter*, int32_t>> ties;
-  bool isTiedToNurse = myCaster.Doing(Type::SyncStatus);  // He is somebody's patient himself.
+  bool isTiedToNurse = myCaster.Doing(Type::SyncStatus);  // He is somebody's patient himself, and then only cures.
   if (&patient == &myCaster || isTiedToNurse) return ties;
   auto* tie = patient.ApplyAction(step.LinkedActionId, myCaster, myCaster.Pos());
   if (tie) ties.emplace_back(&patient, tie->Cookie());
@@ -677,7 +679,7 @@ void Cast::Rush(Vector3 offset, float speed, const RushPath& path) {
   auto move = Filled<SkillMoveActionEntity>([&](auto& it) {
     it.StartPos = from;
     it.Speed = speed * self.Speed;
-    it.Acceleration = path.acceleration;
+    it.Acceleration = path.acceleration * self.Speed * self.Speed;  // so that it all takes as much less time
     it.TrackName = path.track;
     if (path.trackLength > 0) it.TrackLength = path.trackLength;
     // On foot he slides along walls. On a track he is stopped by the first one.
@@ -698,7 +700,7 @@ void Cast::Rush(Vector3 offset, float speed, const RushPath& path) {
 void Cast::MoveCaster(const StInfoSourceMove& step) {
   float speed = step.Speed * self.Scale;  // so that he gets as far as his mark on the ground, which grows with him
   Rush(Rot() * step.Dir * (speed * step.Duration), speed,
-       {.track = step.TrackName, .trackLength = step.TrackLength, .acceleration = step.Acceleration});
+       {.track = step.TrackName, .trackLength = step.TrackLength, .acceleration = step.Acceleration * self.Scale});
 }
 
 // If the step has a speed, the caster follows a foe. Else he goes to the target, in the step's time.
@@ -716,12 +718,12 @@ void Cast::Chase(const StInfoSourceMoveToTarget& step) {
   if (!foe) return;
   auto chase = Filled<MoveToTargetActionEntity>([&](auto& it) {
     it.TargetId = foe->Id();
-    it.MoveSpeed = step.Speed;
+    it.MoveSpeed = step.Speed * self.Speed;
     it.StartPos = myCaster.Pos();
   });
   auto& action = myCaster.StartAction(chase);
   myMoveCookie = action.Cookie();  // by which the end of the skill ends the run, too
-  action.onStep = [chase, foe, &caster = myCaster, longest = step.Duration](float seconds) {
+  action.onStep = [chase, foe, &caster = myCaster, longest = step.Duration / self.Speed](float seconds) {
     auto pose = PoseAt(*chase, seconds, foe->Pos());
     caster.MoveBy(pose.pos - caster.Pos());
     caster.Face(pose.rot);
@@ -743,7 +745,7 @@ void Cast::Leap(const StInfoTrackMoveToTarget& step) {
   myCaster.Fling(leap, leap->MoveToTargetTime, [leap](float seconds) { return PoseAt(*leap, seconds); });
 }
 
-// The caster is carried to the target, by an action that says how long this takes.
+// The caster is carried to the target, or as far beside it as the action says, which also tells how long this takes.
 void Cast::SlideToTarget(const StInfoTransferStart& step) {
   auto slide = NewAction(step.TransferSkillAction).As<SkillTransferActionEntity>();
   slide->BeginPos = myCaster.Pos();

@@ -116,17 +116,20 @@ class Search {
 
 List<Text> FindVainNames(const std::function<bool(int32_t effectId)>& effectExists) {
   Search search(effectExists);
+  // A file that is missing or can't be read is an error line, and the search goes on with the next one.
   for (auto& file : ResouceUtils::LoadLines(std::string(kEntityFolder) + "entity_list.txt")) {
-    auto path = std::string(kEntityFolder) + std::string(file);
-    search.Read(path);
-    if (!file.starts_with("Skill_")) continue;  // The steps of a skill have files of their own.
-    auto folder = path.substr(0, path.rfind('.')) + "/";
-    for (auto& step : JsonUtils::FromJson<MyListDict>(ResouceUtils::LoadText(folder + "trigger_list.json")).ToList())
-      search.Read(folder + std::string(step.at("file")));
+    Guard([&] {
+      auto path = std::string(kEntityFolder) + std::string(file);
+      search.Read(path);
+      if (!file.starts_with("Skill_")) return;  // The steps of a skill have files of their own.
+      auto folder = path.substr(0, path.rfind('.')) + "/";
+      for (auto& step : JsonUtils::FromJson<MyListDict>(ResouceUtils::LoadText(folder + "trigger_list.json")).ToList())
+        search.Read(folder + std::string(step.at("file")));
+    });
   }
   for (auto& file : ResouceUtils::LoadLines(std::string(kGameFolder) + "game_list.txt"))
-    search.Read(std::string(kGameFolder) + std::string(file));
-  search.Read(std::string(kGameFolder) + "actions.json");
+    Guard([&] { search.Read(std::string(kGameFolder) + std::string(file)); });
+  Guard([&] { search.Read(std::string(kGameFolder) + "actions.json"); });
   FindVainKits(search.vainNames);
   return search.vainNames;
 }

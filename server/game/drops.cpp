@@ -47,7 +47,8 @@ void SpillContent(const Body& broken) {
   int index = drops.EntityIdList.IndexOf(broken.ClassId());
   if (!drops.DropInfoList.HasIndex(index)) return;
   for (auto& drop : drops.DropInfoList[static_cast<size_t>(index)].EntityDropList)
-    if (match.Chance(drop.Percent)) Spill(match, broken.Pos(), {{drop.EntityId, CountOf(match, drop)}});
+    if (match.Chance(drop.Percent))  // In spite of its name it is a share.
+      Spill(match, broken.Pos(), {{drop.EntityId, CountOf(match, drop)}});
 }
 
 void SpillLeavings(Match& match, Vector3 from) {

@@ -1,5 +1,7 @@
 #include "server/game/fighter.h"
 
+#include <ranges>
+
 #include "model/formula.h"
 #include "server/game/hero_growth.h"
 #include "server/game/mode.h"
@@ -70,7 +72,8 @@ static float Gap(const Fighter& fighter, const Fighter& other) {
 bool Fighter::Sees(const Fighter& other, float within) const {
   constexpr float kSeesHiddenWithin = 2;  // metres
   float gap = Gap(*this, other);
-  return gap < within && other.CanBeHit() && (gap <= kSeesHiddenWithin || !other.Hidden());
+  bool hidesFromIt = other.Hidden() && IsFoeOf(other);
+  return gap < within && other.CanBeHit() && (gap <= kSeesHiddenWithin || !hidesFromIt);
 }
 
 // The nearest one whom the fighter sees. Null when there is none.
@@ -89,9 +92,13 @@ Fighter* Fighter::Nearest(float within, AutoAimType whom) const {
 }
 
 Fighter* Fighter::LastAttacker(float seconds) const {
-  if (myAttackers.empty() || match.SecondsSince(myAttackers.back().time) > seconds) return nullptr;
-  auto* last = myAttackers.back().fighter;
-  return last->Alive() && last->IsFoeOf(*this) ? last : nullptr;
+  // A friend, or the fighter itself, may have hurt it since.
+  for (auto& attacker : std::views::reverse(myAttackers)) {
+    if (!attacker.fighter->IsFoeOf(*this)) continue;
+    bool isRecent = match.SecondsSince(attacker.time) <= seconds;
+    return isRecent && attacker.fighter->Alive() ? attacker.fighter : nullptr;
+  }
+  return nullptr;
 }
 
 // ---- who steers it
@@ -354,7 +361,8 @@ void Fighter::Die(const Blow* blow, const Body* by) {
   if (killer && IsFoeOf(*killer))
     killer->self.AddAnger(Formula::GetKillAnger(killer->self.PropDict, before), /*fireAddAnger=*/true);
   if (!blow || blow->skill.AddDieAnger) self.AddAnger(Formula::GetDieAnger(self.PropDict), /*fireAddAnger=*/true);
-  DropAll();  // before EndAll, as the end of his own actions doesn't take the things from him
+  // The things leave him by the end of their own actions, which also ends his. EndAll alone would only end his.
+  DropAll();
   EndAll(/*but=*/{Type::Die});
 
   if (blow && blow->weapon && blow->source.seat && seat)
@@ -417,7 +425,7 @@ void Fighter::Relive(const Pose& pose) {
     msg.Rot = Rot();
   });
 
-  // What the game gives to those who come back: some seconds in which they can't be hurt, money, and a weapon.
+  // What the game gives to those who come back: some seconds in which nobody can strike them, money, and a weapon.
   if (match.info.ReliveInvisible > 0) AddStatus(Type::Invincible, match.info.ReliveInvisible);
   if (match.info.ReliveMoney > 0) SetMoney(self.Money() + match.info.ReliveMoney);
   if (match.info.ReliveWeapon > 0) ReceiveGear(match.info.ReliveWeapon);

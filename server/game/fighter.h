@@ -57,7 +57,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   float HitRadius() const override;
   bool IsFoeOf(const Fighter& other) const override { return other.Faction() != Faction(); }
 
-  // The fighters that it can see. Those who hide are seen only from very near. `within` is in metres.
+  // The fighters that it can see. Foes who hide are seen only from very near. `within` is in metres.
   bool Sees(const Fighter& other, float within) const;
   Fighter* Nearest(float within, AutoAimType whom) const;
   Fighter* NearestFoe(float within) const { return Nearest(within, AutoAimType::Enemy); }

@@ -62,6 +62,7 @@ Cast& Fighter::StartCast(const SkillInfo& skill, const Aim& wanted, WeaponBody* 
   float size = with ? with->Scale() : self.GetFloatProp(PropType::Scale) * self.GetFloatProp(PropType::AimDistScale);
   float nearest = skill.MinAimDist * size;
   float farthest = skill.MaxAimDist * size;
+  // Properties of a weapon let him aim farther. They don't change how near he can aim, on the clients either.
   if (with) farthest *= Formula::GetControlDistScale(skill.ClassId, with->Props()).max;
   float distance = aim.target ? Distance(Pos(), *aim.target) : farthest;
   distance = std::clamp(distance, nearest, std::max(nearest, farthest));
@@ -151,7 +152,7 @@ void Fighter::EndCharge() {
   ReleaseAttack({Rot()}, /*canceled=*/false);
   // The player lets go later, which calls ReleaseAttack once more. With empty hands, as after the kick of a ball, that
   // would be a punch, unless the button counts as held until then. With a weapon in his hands it mustn't count so:
-  // Step would charge the weapon anew at once.
+  // Step would charge the weapon anew at once. There the late call does nothing, see AttacksOnRelease.
   myHoldsAttackButton = !weapon;
 }
 

@@ -263,7 +263,8 @@ void Fighter::LetStatusAct(Action& action, const Ref<StatusActionEntity>& status
   if (auto other = status.As<TransferSkillActionEntity>()) {
     // The status ends a moment early, by a message that tells the place: the effect at its end needs that.
     action.onStep = [this, other, duration](float seconds) {
-      if (seconds + kStepTime < duration) return kGoesOn;
+      bool isEndless = duration < 0;
+      if (isEndless || seconds + kStepTime < duration) return kGoesOn;
       EndAction(other->Cookie, /*broken=*/false, EndInfoHere());
       return kDone;
     };
@@ -358,18 +359,19 @@ bool Fighter::StartReborn(const Blow* blow) {
   EndAll(/*but=*/{Type::ArmWeapon, Type::SpareWeapon, Type::WearAccessory, Type::Shield, Type::SuperArmor});
 
   auto& fall = AddStatus(Filled<FakeDieStartActionEntity>([&](auto& it) {
-                           it.UseDefTrigger = true;
+                           it.UseDefTrigger = true;  // the effect that all deaths have, and with it this one:
                            it.TriggerID = Ids().TurnToStone;
                            it.HitDir = blow ? Towards(blow->from, Pos()) : -Ahead(Rot());
                          }),
                          kFallTime);
   // Until it rises it has no health, so nothing hits it and its player can't act.
   auto rise = [this, health](bool) { self.SetHp(health, ChangeHpType::None, /*toExp=*/false); };
-  fall.onEnd = [this, health, rise](bool) {
+  AddOnEnd(fall, [this, health, rise](bool) {
     match.After(0, [this, health, rise] {  // once the fall is gone
+      if (gone || Alive()) return;         // A new round has begun meanwhile.
       StartAction<FakeDieActionEntity>([&](auto& it) { it.RebornHP = health; }, kLieTime).onEnd = rise;
     });
-  };
+  });
   return true;
 }
 

@@ -214,7 +214,7 @@ void GameService::SendPlayerResult(int32_t playerId, const Text& modeName, const
 void GameService::SendMatchOutcome(Match& match, const sim::Seat& seat, const Ref<GameCompleteMsg>& outcome) {
   constexpr int64_t kLongestWait = 15'000;  // milliseconds
   bool ownResultWaits = false;
-  if (seat.hasFinished) {  // He was out before the end, and his own result was made then. A spectator has none.
+  if (seat.hasFinished) {  // He was out before the end, and his own result was made then. Or he only watches.
     auto* heldBefore = myHeldResults.Find(seat.Id());
     ownResultWaits = heldBefore && !heldBefore->sentAt;
   } else {  // His own result is made next, and will wait if his player link is broken.

@@ -59,7 +59,7 @@ Vector3 Ground::Reach(Vector3 from, Vector3 to) const {
 
 List<Vector3> Ground::Path(Vector3 from, Vector3 to) const {
   if (!myMesh) return {from, Nearest(to)};
-  auto corners = myMesh->Path(from, to, myMask);  // If no way leads there, this one ends as near as one can get.
+  auto corners = myMesh->Path(from, to, myMask);
   return {corners.begin(), corners.end()};
 }
 

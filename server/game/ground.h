@@ -27,8 +27,10 @@ class Ground {
   Vector3 Move(Vector3 from, Vector3 step) const;  // Slides along what is in the way.
   Vector3 Reach(Vector3 from, Vector3 to) const;   // Goes straight, and stops at what is in the way.
   bool IsClear(Vector3 from, Vector3 to) const { return Distance(Reach(from, to), to) < 0.4f; }
-  List<Vector3> Path(Vector3 from, Vector3 to) const;  // the corners of the shortest way, both ends included
-  float PathLength(Vector3 from, Vector3 to) const;    // infinite if no way leads there
+  // The corners of the shortest way, both ends included. It ends as near to `to` as one can get. Empty when nothing may
+  // be walked.
+  List<Vector3> Path(Vector3 from, Vector3 to) const;
+  float PathLength(Vector3 from, Vector3 to) const;  // infinite if no way leads there
 
  private:
   const GameInfo& myInfo;

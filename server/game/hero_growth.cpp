@@ -12,12 +12,13 @@ static void AddToHero(CharacterEntity& hero, const PropMap& props) {
   for (auto& [type, amount] : props) hero.LevelPropDict[type] += amount;
 }
 
-// Clients reckon cool-downs by the hero's properties alone. So what shortens the cool-down of one skill goes there,
-// too, and shortens them all.
-static void AddToSkill(CharacterEntity& hero, int32_t skillId, PropMap props) {
+// Clients reckon cool-downs by the hero's properties alone. So what shortens the cool-down of these skills goes there,
+// once, and shortens them all.
+static void AddToSkills(CharacterEntity& hero, const List<int32_t>& skillIds, PropMap props) {
+  if (skillIds.empty()) return;
   if (auto* faster = props.Find(PropType::CdScale)) AddToHero(hero, {{PropType::CdScale, *faster}});
   props.erase(PropType::CdScale);
-  hero.MergeSkillProps(skillId, props);
+  for (int32_t skillId : skillIds) hero.MergeSkillProps(skillId, props);
 }
 
 void AddGrowth(CharacterEntity& hero, const Player& player, const Map<int32_t, int32_t>& heroExp, bool onTrial) {
@@ -29,14 +30,14 @@ void AddGrowth(CharacterEntity& hero, const Player& player, const Map<int32_t, i
   int32_t heroLevel = onTrial ? Const::HERO_MAX_LEVEL : HeroLevelManager::CalcLevel(heroId, heroExp.Get(heroId));
   if (auto level = HeroLevelManager::GetInfo(heroId, heroLevel)) {
     AddToHero(hero, level->Props);
-    for (int32_t skillId : level->SkillIds) AddToSkill(hero, skillId, level->SkillProps);
+    AddToSkills(hero, level->SkillIds, level->SkillProps);
   }
 
   // the levels of his skills; one may improve others
   for (int32_t skillId : HeroSkillLevelManager::GetSkillByHero(heroId)) {
     auto level = HeroSkillLevelManager::GetInfo(skillId, player.GetSkillLevel(skillId));
     if (!level) continue;
-    for (auto& [otherId, props] : level->SkillProps) AddToSkill(hero, otherId > 0 ? otherId : skillId, props);
+    for (auto& [otherId, props] : level->SkillProps) AddToSkills(hero, {otherId > 0 ? otherId : skillId}, props);
   }
 
   // blueprints, each as often as the player has completed it; some are for one hero only
@@ -45,7 +46,7 @@ void AddGrowth(CharacterEntity& hero, const Player& player, const Map<int32_t, i
     if (!drawing || (drawing->CharacterId > 0 && drawing->CharacterId != heroId)) continue;
     for (int32_t i = 0; i < completions; ++i) {
       AddToHero(hero, drawing->CharacterProp);
-      for (int32_t skillId : drawing->SkillPropSkillList) AddToSkill(hero, skillId, drawing->SkillProp);
+      AddToSkills(hero, drawing->SkillPropSkillList, drawing->SkillProp);
     }
   }
 }

@@ -204,7 +204,7 @@ void Match::ShowTitle(Seat& seat) {
 // ---- bodies
 
 Body& Match::AddBody(std::unique_ptr<Body> body) {
-  body->Refresh();
+  body->Refresh();  // sets what changes with time, such as energy
   if (myEntitiesToAnnounce)
     myEntitiesToAnnounce->EntityList.push_back(body->entity);
   else

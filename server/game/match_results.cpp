@@ -163,14 +163,16 @@ MatchResult Match::MakeResult(int32_t winFaction) {
   UpdateGameScores(*this);
   for (auto& seat : seats) {
     bool wins = seat.Faction() == winFaction;
-    // The winners are first, even with fewer points. After a draw there are none, and the points alone decide.
-    int32_t bestRankOfOthers = winFaction == kDraw ? 1 : 2;
+    // The winners are first, even with fewer points. Whoever has as many or more stands one rank lower for it.
+    int32_t rank = wins ? 1 : mode->RankOf(seat.Faction());
+    bool comesAfterWinners = !wins && winFaction != kDraw && rank <= mode->RankOf(winFaction);
+    if (comesAfterWinners) ++rank;
     result.lines.push_back({.player = seat.player,
                             .data = seat.data,
                             .win = wins,
                             .hasLeft = seat.hasLeft && !seat.hasFinished,  // Who has his result may go.
                             .hasLink = bool(seat.link),
-                            .rank = wins ? 1 : std::max(bestRankOfOthers, mode->RankOf(seat.Faction())),
+                            .rank = rank,
                             .longestIdleTime = seat.longestIdleTime,
                             .totalTimeWithoutLink = seat.totalTimeWithoutLink});
   }
@@ -254,6 +256,7 @@ void Match::Finish(int32_t winFaction) {
   for (auto& seat : seats) EndMarks(seat);
   for (auto* fighter : fighters) {
     fighter->StopAtOnce();
+    // Whoever rides, is held or flies through the air stays where the clients show him with that.
     if (fighter->Alive() && fighter->CanBeMoved()) fighter->AnnouncePose();
   }
   phase = Phase::Over;

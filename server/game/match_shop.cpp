@@ -126,7 +126,7 @@ int32_t Shop::GoodsFor(const Fighter& buyer) const {
   int32_t goods = CurrentGoods();
   if (goods == 0) return 0;
 
-  // Whoever holds a weapon gets one more, to his back, if it is another.
+  // Whoever holds a weapon is only sold one of another kind, and only if the old one can go to his back.
   bool isWeapon = bool(GameEntityManager::GetInfo<WeaponInfo>(goods));
   bool hasRoom =
       !isWeapon || !buyer.weapon || (!buyer.spareWeapon && buyer.CanCarryTwo() && buyer.weapon->ClassId() != goods);

@@ -89,10 +89,11 @@ int32_t Mode::LeadingFaction() const {
   return leader;
 }
 
-// How many fighters of a side live. Vehicles are fighters, too, but don't count.
+// How many fighters of a side haven't fallen. Whoever only seems to die, and will rise by the status Reborn, counts as
+// well. Vehicles are fighters, too, but don't count.
 int32_t Mode::Survivors(int32_t faction) const {
   return static_cast<int32_t>(std::ranges::count_if(match.fighters, [&](auto* fighter) {
-    return fighter->Faction() == faction && fighter->Alive() && !fighter->info.IsVehicle;
+    return fighter->Faction() == faction && !fighter->Doing(MyActionType::Die) && !fighter->info.IsVehicle;
   }));
 }
 

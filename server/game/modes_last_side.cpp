@@ -50,10 +50,17 @@ class LastOne : public Mode {
 
   // Finds the sides that have nobody left. They get their results at once, while the others play on.
   void CountOut() {
+    std::vector<int32_t> fallen;
     for (auto& seat : match.seats) {
       int32_t faction = seat.Faction();
-      if (SidesLeft() <= 1) break;  // The last side has won, even if it has fallen in the same step.
-      if (myOut.contains(faction) || Survivors(faction) > 0) continue;
+      bool isKnown = myOut.contains(faction) || std::ranges::find(fallen, faction) != fallen.end();
+      if (!isKnown && Survivors(faction) == 0) fallen.push_back(faction);
+    }
+    // Gas hurts all at once, so several sides can fall in the same step. The one with the lowest score is out first.
+    std::ranges::stable_sort(fallen, {}, [&](int32_t faction) { return match.Score(faction); });
+
+    for (int32_t faction : fallen) {
+      if (SidesLeft() <= 1) break;  // The last side has won, even if it has fallen, too.
       myOut.push_back(faction);
       FactionEliminated(faction);
       std::vector<Seat*> group;
@@ -409,8 +416,9 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
     auto& fighter = *seat.fighter;
     if (fighter.Alive()) return;
     constexpr float kInside = 0.7f;  // a share of the circle's radius, so that he isn't in the poison at once
+    auto circle = Circle();
     // The first circle may be larger than the map.
-    fighter.Relive({match.RandomPositionNear(game.Center, std::min(Circle().radius, info.SceneMax.x) * kInside)});
+    fighter.Relive({match.RandomPositionNear(circle.center, std::min(circle.radius, info.SceneMax.x) * kInside)});
     constexpr int32_t kOfferedWeapons = 3;
     auto offer = info.DependWeaponList;
     while (offer.Count() > kOfferedWeapons) offer.RemoveAt(static_cast<size_t>(match.RandomBelow(offer.Count())));

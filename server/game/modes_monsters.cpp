@@ -92,7 +92,8 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
     Award(*killer, 1);
   }
 
-  // Monsters go for the castle. The players' robots stand before it, and fight whoever strikes it first.
+  // Monsters go for the castle. The players' robots stand before it, and go for whoever
+  // comes near it.
   std::optional<Errand> ErrandOf(Fighter& robot) override {
     bool isMonster = !robot.seat;
     if (isMonster && IsBoss(robot)) {  // Only a boss stops for foes on its way.

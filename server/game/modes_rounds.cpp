@@ -345,7 +345,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   }
 
   void Plant(Fighter& fighter) {
-    myBomb->isPlanted = true;
+    myBomb->isPlanted = true;  // first, so that PickupOwnerChanged doesn't tell of a lost bomb
     myBomb->Drop(fighter.Pos());
     myPlanter = &fighter;
     Bomb().RelativePlaceTime = match.Now();

@@ -45,6 +45,7 @@ class Rover : public BodyOf<Entity, Info> {
     // A copy, so that a fighter could leave the match when he is hit.
     for (auto* fighter : std::vector(match.fighters)) {
       if (!fighter->CanBeHit() || fighter->Evades() || match.Now() < mySparedUntil[fighter->Id()]) continue;
+      // The track doesn't turn the shape, so it should be round.
       if (!Touches(*step.PhyInfo, this->Pos(), this->Rot(), fighter->Pos(), fighter->HitRadius())) continue;
       mySparedUntil[fighter->Id()] = match.Now() + ToMilliseconds(kSecondsBetweenHits);
       // A status must come from a fighter, so each has his from himself.

@@ -148,7 +148,7 @@ void WeaponBody::LoadKitsOf(const Fighter& fighter) {
   Formula::CALC_WEAPON_PROP(self);
   if (!fighter.seat) return;  // Monsters have no kits.
   auto& player = *fighter.seat->player;
-  self.LoadKits(player.WeaponKits.Get(ClassId()));
+  self.LoadKits(player.WeaponKits.Get(ClassId()));  // This works out the weapon's properties anew.
   if (int32_t skin = player.WeaponSkins.Get(ClassId()); skin > 0) self.WeaponSkinId = skin;
 }
 
@@ -271,8 +271,8 @@ Ref<WeaponFlyActionEntity> WeaponBody::PlanFlight(const Fighter& thrower, Quater
     it.BrakingDist = std::min(braking, flightLength / 2);  // On its last metres it slows down and sinks.
     it.BrakingSpeedRate = throwInfo.BrakingSpeedRate;
     it.Dist = flightLength - it.BrakingDist;
-    it.Duration = flightLength / it.Speed;
-    it.Cost = back ? 0 : ThrowWear();  // what the flight takes of the weapon's quality
+    it.Duration = flightLength / it.Speed;  // Then clients let it touch the ground, on which it slides to rest.
+    it.Cost = back ? 0 : ThrowWear();       // what the flight takes of the weapon's quality
   });
 }
 
@@ -299,7 +299,7 @@ void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, 
     if (back) flight->Rot = RotationTo(from, thrower.Pos());  // The thrower may walk on.
     auto pose = PoseAt(*flight, seconds, throwInfo.Offset.y);
     Place(pose.pos);
-    Face(rot);  // by which StrikeInFlight turns the shape of its blow
+    Face(flight->Rot);  // by which StrikeInFlight turns the shape of its blow
     // A weapon on its way back doesn't go through portals.
     if (auto exit = back ? std::nullopt : ExitAt(match, pose.pos)) {
       LeavePortal(flight, *exit);
@@ -311,6 +311,7 @@ void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, 
     }
 
     bool hit = StrikeInFlight(thrower, flight->StartPos, back, struck);
+    // It may fly past the thrower between two steps. So we ask how far it has come.
     bool isHome = back && Distance(from, pose.pos) >= Distance(from, thrower.Pos()) - thrower.info.PickRange;
     bool isCaught = !FindAction(flight->Cookie);  // Somebody whom it has struck may have taken it.
     bool ends = pose.over || isHome || (hit && !pierces);
@@ -373,10 +374,11 @@ void WeaponBody::EndFlight(Fighter& thrower, bool isHome, bool hasStruck) {
 void WeaponBody::LeavePortal(const Ref<WeaponFlyActionEntity>& flight, Vector3 exit) {
   float wayLeft = flight->Dist + flight->BrakingDist - Distance(flight->StartPos, Pos());
   wayLeft = Distance(exit, match.ground.Reach(exit, exit + Ahead(flight->Rot) * wayLeft));
-  flight->Dist = std::max(0.f, wayLeft - flight->BrakingDist);
-  flight->Duration = (flight->Dist + flight->BrakingDist) / flight->Speed;
+  // Clients keep the BrakingDist. With a wall nearer than that, Dist is below 0, and the weapon brakes already.
+  flight->Dist = wayLeft - flight->BrakingDist;
+  flight->Duration = wayLeft / flight->Speed;
   flight->StartPos = {exit.x, flight->StartPos.y, exit.z};  // The weapon flies on at the same height.
-  flight->RelativeStartTime = match.Now();
+  flight->RelativeStartTime = match.Now();                  // from which the seconds of its onStep count
   Place(exit);
   ShowAction(Filled<TransferActionEntity>([&](auto& it) {
     it.Pos = exit;
@@ -567,7 +569,7 @@ bool WeaponBody::IsEmpty() const {
 }
 
 // For weapons that fire as long as their skill goes on; 0 for the others. Clients reckon the same, so that their bar of
-// bullets moves smoothly.
+// bullets moves smoothly. A fast skill shortens the delay twice: `seconds` pass faster, and fewer of them are waited.
 int32_t WeaponBody::BulletsFiredIn(float seconds, float skillSpeed) const {
   auto gun = entity.As<WeaponWithBulletEntity>();
   if (!gun || gun->BulletType() != BulletCostType::Multi) return 0;

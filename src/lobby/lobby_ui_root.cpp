@@ -57,8 +57,8 @@ static bool IsFirstVisit() {
 // Opens the window once those that are open, and the more important ones that wait, have been closed.
 static void Queue(std::string_view window) { WindowManager::Instance()->PopupQueue(window, OrderedPopupPriority::Low); }
 
-// Loads the pictures of all games ahead. A list of games shows many of them at once, and loading them only then would
-// hold up a frame.
+// Loads the pictures of all games ahead, and ResourceManager keeps them. A list of games shows many of them at once,
+// and loading them only then would hold up a frame.
 static Routine LoadGamePictures() {
   Ref<Texture> picture;
   for (auto& game : GameManager::GameInfoList())
@@ -185,7 +185,7 @@ void LobbyUIRoot::FollowUnlocks() {
 }
 
 // Brings in the lobby's buttons. After a login another animation does that, and sends TryPopupReleaseNotes at its end.
-// LobbyRobotController::Init calls FireRootUIReady in both cases.
+// LobbyRobotController::Init calls FireRootUIReady in both cases, so after a match that comes twice.
 void LobbyUIRoot::PlayEntry() {
   if (Me().Name.empty()) return;  // The robot asks for it first, and calls ShowRootPanel afterwards.
   if (IsFirstVisit())
@@ -573,7 +573,7 @@ void LobbyUIRoot::TryPopQuastionnairePannel() {
   auto& player = MeManager::MainPlayer();
   if (HasAnswered || !player || player->Name.empty()) return;
   if (!player->AllQuestionnaires.IsAbsent()) return CheckQuestionnaire();
-  // A failure opens a dialog, whose closing would ask again without end.
+  // Until the reply comes. A failure opens a dialog, whose closing would ask again without end.
   HasAnswered = true;
   OperPlayerGetAllQuestionnaire::DoOperation({this, [this] {
                                                 HasAnswered = false;

@@ -446,6 +446,55 @@ TEST_F(Outcome, WhoGivesUpWhileHisMateFightsIsTheNextToFall) {
   EXPECT_EQ(GameCompleteManager::PlayerEndBatchDict, (Map<int32_t, int32_t>{{Me().Id, 1}}));
 }
 
+struct FreeFightAlone : Outcome {  // without clients
+  sim::Match* match = nullptr;
+  void SetUp() override {
+    ASSERT_TRUE(EnterLobby());
+    match = &games.CreateMatch(OrderOf(2));
+    while (match->phase != sim::Match::Phase::Playing) match->Step();
+    for (auto* fighter : match->fighters)
+      if (fighter->robot) fighter->robot->script = [] {};
+  }
+  sim::Fighter& FighterAt(size_t seat) { return *match->seats[seat].fighter; }
+  void Fells(size_t seat) { FighterAt(seat).Hurt(FighterAt(seat).self.Hp()); }
+  void Steps(float seconds) {
+    for (int32_t due = match->Now() + sim::ToMilliseconds(seconds); match->Now() < due;) match->Step();
+  }
+};
+
+TEST_F(FreeFightAlone, OfThoseWhoFallTogetherTheBestOneWins) {
+  std::vector<int32_t> ranks = {1, 3, 2, 4, 5, 6};
+  for (size_t i = 0; i < ranks.size(); ++i) match->SetScore(match->seats[i].Faction(), 10 - ranks[i]);
+  for (size_t i = 0; i < ranks.size(); ++i) Fells(i);
+  match->Step();
+  ASSERT_TRUE(result);
+  for (size_t i = 0; i < ranks.size(); ++i) EXPECT_EQ(result->lines[i].rank, ranks[i]) << i;
+}
+
+TEST_F(FreeFightAlone, WhoHasMorePointsThanTheWinnerStandsOneRankLower) {
+  std::vector<int32_t> points = {1, 3, 2, 0, 0, 0}, ranks = {1, 2, 3, 4, 4, 4};
+  for (size_t i = 0; i < ranks.size(); ++i) match->SetScore(match->seats[i].Faction(), points[i]);
+  match->Finish(match->seats[0].Faction());
+  for (size_t i = 0; i < ranks.size(); ++i) EXPECT_EQ(result->lines[i].rank, ranks[i]) << i;
+}
+
+TEST_F(FreeFightAlone, WhoOnlySeemsToDieIsNotOutAndWakesWithANewRound) {
+  constexpr int32_t kReborn = 191;
+  auto& sleeper = FighterAt(0);
+  sleeper.ApplyAction(kReborn, sleeper, sleeper.Pos());
+  for (size_t i : {0, 2, 3, 4, 5}) Fells(i);
+  Steps(4);
+  EXPECT_EQ(match->phase, sim::Match::Phase::Playing);
+  EXPECT_TRUE(sleeper.Alive());
+
+  sleeper.ApplyAction(kReborn, sleeper, sleeper.Pos());
+  Fells(0);
+  Steps(1);
+  sleeper.Reset({sleeper.Pos()});
+  Steps(0.1f);
+  EXPECT_TRUE(sleeper.Can(MyActionType::Move));
+}
+
 TEST_F(Outcome, TheChoiceOfAWeaponOutlastsABrokenLink) {
   ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(15)));
   StopRobots();

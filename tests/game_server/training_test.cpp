@@ -153,6 +153,14 @@ TEST_F(TrainingGround, AStreamLeavesWhatItCarriesAtItsEnd) {
   EXPECT_GT(potion.Pos().z, 0);
 }
 
+TEST_F(TrainingGround, WhoLandsInTheMiddleOfAPitFallsOnce) {
+  auto& me = MyFighter();
+  me.Place({13, 0, 3});
+  Wait(3);
+  EXPECT_EQ(me.self.GetProp(PropType::MaxHp) - me.self.Hp(), 300);
+  EXPECT_GT(sim::Distance(me.Pos(), {13, 0, 3}), 2);
+}
+
 TEST_F(TrainingGround, APitTakesWhatLiesInItAndASnowmanBreaks) {
   constexpr int32_t kSnowman = 1700;
   Vector3 pit{13, 0, 3};
