@@ -21,6 +21,7 @@
 
 // ---- what the session keeps of the watched match, live or recorded
 
+// These flags mean nothing in the lobby. MsgLobbyStartGame clears them for a match in which the player fights himself.
 static MeManager& BeginWatching(const Ref<LVGameInfo>& match, bool live) {
   auto& me = *MeManager::Instance();
   me.IsObserve = true;
