@@ -34,8 +34,8 @@ class BossService : public Service {
   void Started() override { server->Get<GameService>().OnPlayerResult.Add(this, &BossService::RecordChallenge); }
 
   // Sample players join with the first real one. A client also asks to join when its window for the roll is open again.
-  // Once there is a winner, the answer goes to this client only. A winner whose window is closed would otherwise book
-  // the prize each time that somebody asks.
+  // Once there is a winner, the answer goes to this client only: the winner's client books the prize whenever it comes
+  // while no window shows the roll, and so would do it each time that somebody asks.
   void Join(Player& player, const PlayerRollRewardRequest& req) {
     auto& roll = RequireRollOf(player, req);
     if (roll.winner != 0) return server->PushTo(player.Id, kPush, StateOf(roll));
@@ -55,11 +55,12 @@ class BossService : public Service {
       // A player who lets his time go by has the number drawn for him.
       for (auto [playerId, time] : Map(roll.due))  // a copy, as ThrowFor erases entries
         if (LocalServer::Now() >= time) ThrowFor(roll, playerId);
-      // All have thrown. Decide empties `contenders`, or has some of them throw again.
+      // All have thrown. Decide empties `contenders`, or has all of them throw again.
       if (!roll.contenders.empty() && roll.due.empty() && !IsAwaited(roll)) Decide(roll);
     }
     for (auto& [id, roll] : Map(saved.Rolls)) {  // a copy, as entries are erased
-      if (LocalServer::Now() < roll.end) continue;
+      // Whoever has joined at the last moment still throws.
+      if (LocalServer::Now() < roll.end || !roll.contenders.empty()) continue;
       if (roll.winner == 0) {
         // Nobody has joined in time, as when all have closed the game after the match. One of them still gets the
         // prize. The list is never empty, as a roll is only opened for a player who was there to the end.

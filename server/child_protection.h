@@ -6,6 +6,7 @@
 
 class ChildProtectionService : public Service {
  public:
+  static bool IsMinor(const Player& player);
   int64_t TimeLeft(const Player& player) const;  // in ms, of the time that a minor may play today
 
   void Started() override;
@@ -30,7 +31,6 @@ class ChildProtectionService : public Service {
     bool isAway = false;    // The player's window has no focus.
     bool isWarned = false;  // The player has been told that his time ends.
   };
-  static bool IsMinor(const Player& player);
   bool IsNearlyOver(const Player& player) const;  // a minor's time for today; also said when it is over
   void SendWarning(const Player& player);
 

@@ -124,7 +124,7 @@ class CollectionService : public Service {
   void PlayerConnecting(Player& player) override {
     // The book lists the kits that he has ever had. Those with which he began came before anybody noted them.
     for (auto& [id, indexes] : player.FindCollectionsByType(CollectionType::WeaponKit)) player.WeaponKitBook.Add(id);
-    player.OnCollectionActive.Add(this, &CollectionService::EnterInBook);
+    player.OnCollectionActive.Add(this, &CollectionService::EnterInBook);  // in place of the last login's listener
 
     for (int32_t id : Set<int32_t>(player.DecorationsInUse)) player.RemoveDecorationsInUseIfInvalid(id);
     ItemState::TakeOffWhatHasGone(player);

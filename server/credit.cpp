@@ -133,7 +133,8 @@ class CreditService : public Service {
       if (complaint.gameId == match.gameId) Judge(complaint);
     if (myMatches.size() <= kMostMatches) return;
     int32_t oldestId = myMatches.begin()->first;
-    // Reports about still older matches are left when such a match has ended without a result.
+    // This also drops the reports about older matches that have ended without a result, and so never came into
+    // myMatches.
     std::erase_if(myReports, [&](auto& entry) { return entry.first.gameId <= oldestId; });
     myMatches.erase(oldestId);
   }

@@ -80,10 +80,16 @@ std::string ChecksumOf(std::string_view part, std::string_view key, std::string_
   return EnctryptUtil::Md5(fmt::format("{} {} ", part, key) + EnctryptUtil::Md5(value));
 }
 
-void RequireSoundPages(sqlite3* sqlite) {
+void RequireSound(sqlite3* sqlite) {
   Command check(sqlite, "PRAGMA integrity_check(1)");
   check.Step();
   if (check.Column(0) != "ok") throw DamagedError(std::string(check.Column(0)));
+
+  Command rows(sqlite, "SELECT part, key, value, checksum FROM entry");
+  while (rows.Step()) {
+    if (ChecksumOf(rows.Column(0), rows.Column(1), rows.Column(2)) != rows.Column(3))
+      throw DamagedError(fmt::format("a checksum in {} is wrong", rows.Column(0)));
+  }
 }
 
 std::string TimeOf(const fs::path& file) {
@@ -178,15 +184,6 @@ void Database::Open() {
     LogUtils::Error("{} has a damaged journal: some changes since {} are lost", myFile.string(), lastWrite);
 }
 
-void Database::RequireSound() {
-  RequireSoundPages(mySqlite);
-  Command rows(mySqlite, "SELECT part, key, value, checksum FROM entry");
-  while (rows.Step()) {
-    if (ChecksumOf(rows.Column(0), rows.Column(1), rows.Column(2)) != rows.Column(3))
-      throw DamagedError(fmt::format("a checksum in {} is wrong", rows.Column(0)));
-  }
-}
-
 // If the file is missing or damaged, the copy takes its place. Without a sound copy the database begins empty.
 void Database::OpenOrRestore() {
   std::error_code error;
@@ -197,7 +194,7 @@ void Database::OpenOrRestore() {
   if (!isLost) {
     try {
       Open();
-      return RequireSound();
+      return RequireSound(mySqlite);
     } catch (const DamagedError& found) {
       damage = found.what();
     }
@@ -210,7 +207,7 @@ void Database::OpenOrRestore() {
     fs::copy_file(myCopy, myFile);
     try {
       Open();
-      RequireSound();
+      RequireSound(mySqlite);
       return LogUtils::Error("{} is damaged ({}): what has changed since {} is lost", myFile.string(), damage, since);
     } catch (const DamagedError& found) {
       damage += fmt::format("; so is its copy: {}", found.what());
@@ -223,7 +220,7 @@ void Database::OpenOrRestore() {
 }
 
 // With its journal, under the first free name.
-fs::path Database::SetFileAside() const {
+void Database::SetFileAside() const {
   std::error_code error;
   fs::path aside;
   for (int number = 1; aside.empty() || fs::exists(aside, error); ++number)
@@ -231,7 +228,6 @@ fs::path Database::SetFileAside() const {
   fs::rename(myFile, aside, error);  // The file may be missing.
   fs::rename(fs::path(myFile) += "-wal", fs::path(aside) += "-wal", error);
   fs::remove(fs::path(myFile) += "-length", error);
-  return aside;
 }
 
 void Database::EmptyJournal() {
@@ -264,7 +260,7 @@ bool Database::MakeCopy() {
       sqlite3_backup_step(backup, kAllPages);
       if (sqlite3_backup_finish(backup) != SQLITE_OK) Throw(copy);
     }
-    RequireSoundPages(copy);
+    RequireSound(copy);
     sqlite3_close(copy);
     copy = nullptr;  // so that a failure further down doesn't close it once more
     Flush(unfinished);

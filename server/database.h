@@ -61,11 +61,10 @@ class Database {
   void Open();
   void OpenOrRestore();
   void Close();
-  void RequireSound();  // throws a DamagedError
   void NoteJournalLength(int pages);
   int ReadJournalLength() const;
   std::optional<int> TakeOverJournal();
-  std::filesystem::path SetFileAside() const;
+  void SetFileAside() const;
   void Report(const std::string& failure);  // empty: none
 
   std::filesystem::path myFile, myCopy;

@@ -55,7 +55,7 @@ int32_t TakeMonthlyEventGift(LocalServer& server, Player& player) {
 
   auto& cel = RequireRunningEvent(Kind::MonthlyCardReward);
   auto today = New<DayInfo>();
-  today->Money0Got = true;                    // Money0 is the gold that every player gets.
+  today->Money0Got = true;  // Money0 is the gold that every player gets. Nothing else is claimed here.
   auto state = New<PlayerMonthlyCardInfo>();  // by day; earlier ones are of no use any more
   state->dict[Celebration_MonthlyCard::DayIndex(DateTime::Now(), cel)] = today;
   SaveEventState(server, player, cel, state);
@@ -178,9 +178,9 @@ void EventService::BeginReturn(Player& player) {
 // Days of these events are counted from 1. If the clock was ahead, a player may have claimed on a day that is still to
 // come; he then counts as having claimed yesterday. Returns whether that has changed the state.
 static bool CorrectFutureClaim(const CelebrationInfo& cel, const Ref<PlayerSignInOldRewardInfo>& state) {
-  int32_t yesterday = TimeManager::CalcDaysUtc(cel.StartTime, DateTime::Now());
-  if (!state || state->Last <= yesterday + 1) return false;
-  state->Last = yesterday;
+  int32_t today = TimeManager::CalcDaysUtc(cel.StartTime, DateTime::Now()) + 1;
+  if (!state || state->Last <= today) return false;
+  state->Last = today - 1;
   return true;
 }
 
@@ -190,11 +190,11 @@ void EventService::BeginDay(Player& player) {
   constexpr int32_t kDailySignIn = 601;  // the id of the event that begins anew once all its gifts are claimed
   for (auto& cel : RunningEvents(Kind::SignIn)) {
     auto state = EventState<PlayerSignInRewardInfo>(player, *cel);
-    int32_t yesterday = TimeManager::CalcDaysUtc(cel->StartTime, DateTime::Now());  // Days are counted from 1.
+    int32_t today = TimeManager::CalcDaysUtc(cel->StartTime, DateTime::Now()) + 1;  // Days are counted from 1.
     bool isComplete = state->Count >= cel->Config<SignInRewardConfig>().RewardIds.Count();
-    if (state->Last > yesterday + 1)
-      state->Last = yesterday;  // The clock was ahead, see CorrectFutureClaim.
-    else if (cel->ID == kDailySignIn && isComplete && state->Last <= yesterday)
+    if (state->Last > today)
+      state->Last = today - 1;  // The clock was ahead, see CorrectFutureClaim.
+    else if (cel->ID == kDailySignIn && isComplete && state->Last < today)
       state->Count = 0;  // The event begins anew on the day after the last gift.
     else
       continue;
@@ -265,7 +265,8 @@ void EventService::Step() {
     auto& player = server->GetPlayerToChange(online->Id);
     ForgetOldShare(player);
     BeginDay(player);
-    // BeginDay may have changed their states. The clients ask for the red points of a new day by themselves.
+    // BeginDay may have changed their states. Even if it hasn't, the push has the client look anew at what the event
+    // offers today.
     for (auto kind : {Kind::SignIn, Kind::SignInOld, Kind::ReturnSignIn, Kind::EverydayReward, Kind::Share})
       for (auto& cel : RunningEvents(kind)) PushEventState(*server, player, *cel);
   }
@@ -299,7 +300,6 @@ bool EventService::UpdateTasks(Player& player) {
     // A running event may have the same task as one that is over.
     if (!over.contains(task->TaskClassId) || due.contains(task->TaskClassId)) continue;
     player.RemoveTask(task);
-    player.TaskExtraInfo.erase(task->TaskClassId);
     hasChanged = true;
   }
   for (int32_t id : due) {
@@ -313,11 +313,8 @@ bool EventService::UpdateTasks(Player& player) {
 }
 
 void EventService::RenewTasks(Player& player, const Set<int32_t>& taskClassIds) {
-  for (auto& task : List(player.Tasks)) {  // a copy, as tasks are removed
-    if (!taskClassIds.contains(task->TaskClassId)) continue;
-    player.RemoveTask(task);
-    player.TaskExtraInfo.erase(task->TaskClassId);
-  }
+  for (auto& task : List(player.Tasks))  // a copy, as tasks are removed
+    if (taskClassIds.contains(task->TaskClassId)) player.RemoveTask(task);
   UpdateTasks(player);  // gives him new ones, as their event still runs
 }
 

@@ -131,7 +131,7 @@ class GuildService : public Service {
       Admit(guild, req.Val);
     } else {
       AnnounceGuild(guild);
-      call.Fail(ErrCode::PLAYER_ALREADY_IN_A_GUILD);
+      call.errCode = ErrCode::PLAYER_ALREADY_IN_A_GUILD;  // The reply still carries the guild.
     }
     return WithRecord<SeriResponse>(guild);
   }

@@ -83,7 +83,7 @@ void SprayService::Started() {
   bool needFactors = !std::exchange(saved.AllCount, true);
   for (auto& entry : server->Players()) {
     auto& player = server->GetPlayerToChange(entry.first);
-    AddDefaults(player);
+    AddDefaults(player);  // There may be new ones since he was created.
     for (auto& image : player.GetAllImages())
       if (needFactors && image->ScoreFactor == 0) image->ScoreFactor = 1;
   }

@@ -38,8 +38,9 @@ LocalServer::LocalServer(int port, std::filesystem::path folder, Start start)
     };
   }
 
-  // The reply tells with which account the player has logged in. By it clients have a guest (FAST) link a real account
-  // before he buys something. Who starts as Ann is spared that: a guest's reply then tells of no account.
+  // The reply tells with which account the player has logged in. A client that reads of a guest's account (FAST) asks
+  // him to link a real one before he can buy anything. Who starts as Ann is spared that: a guest's reply then tells of
+  // no account.
   for (int32_t code : {ReqType::AAA_LOGIN, ReqType::AAA_LOGIN_BY_COOKIE, ReqType::AAA_LOGIN_BY_PLAYER_ID}) {
     answers[code] = [this, logIn = answers.at(code)](Call& call) {
       auto rep = logIn(call).As<AAALoginResponse>();
@@ -52,12 +53,16 @@ LocalServer::LocalServer(int port, std::filesystem::path folder, Start start)
       return rep;
     };
   }
+  // Data that can't be read is told at once. Without any to read, the server starts when it is first asked for a
+  // player.
   if (myDatabase && start == Start::AtOnce) StartOnce();
 }
 
 LocalServer::~LocalServer() {
+  if (!myDatabase || !myHasStarted) return;
+  myDatabase->Write(CollectRows(/*all=*/false));  // Only this removes the rows of entries that are gone.
   // All rows, in case that somebody has changed one behind the back of its SavedMap.
-  if (myDatabase && myHasStarted) myDatabase->Write(CollectRows(/*all=*/true));
+  myDatabase->Write(CollectRows(/*all=*/true));
 }
 
 template <class F>
@@ -284,10 +289,10 @@ std::vector<std::string> LocalServer::FindUnsavedParts() {
 
 // Reads into a new object first, so that bytes which can't be read leave nothing behind.
 void LocalServer::ReadPart(const SavedPart& part, WireReader& in) {
-  auto* type = part.type->container;
-  std::unique_ptr<void, void (*)(void*)> read(type->copy(nullptr), type->drop);  // A copy of null is an empty object.
+  auto& memory = *part.type->container;
+  std::unique_ptr<void, void (*)(void*)> read(memory.copy(nullptr), memory.drop);  // A copy of null is an empty object.
   part.type->read(in, read.get());
-  part.type->copy(read.get(), part.object);
+  part.type->copy(/*from=*/read.get(), /*to=*/part.object);
 }
 
 // What can't be read, as after a change of its class, is set aside and told. The rest is still of use.

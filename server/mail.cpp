@@ -92,7 +92,8 @@ Ref<PlayerOperateMailResponse> MailService::Operate(Player& player, const Player
     bool isMeant = forAll || letter.mail->Id == req.MailId;
     if (!isMeant || !Player::KeepInMailList(letter.state)) continue;
     bool isChange = CanBecome(letter, req.MailState, forAll);
-    // The reply to the player's first request was lost. He gets the same one again, but the items only once.
+    // The reply to the player's first request was lost. He gets the same one again, but the items only once. There is
+    // no second deletion: with its new link his client has got the letters that are left.
     bool isRepeated = !forAll && letter.state == req.MailState;
     if (!isChange && !isRepeated) continue;
 

@@ -94,7 +94,7 @@ static void CountInRecords(PlayerResult& result) {
 
   int32_t look = line.player->CharacterClassId;
   int32_t hero = ItemState::HeroOf(look);
-  player.RecordCharacterData(look, counts);
+  player.RecordCharacterData(look, counts);  // Each look of a hero has a record of its own.
   bool ownsHero = player.ExistCollection(hero, CollectionType::Character);  // He may have played a hero on trial.
   if (ownsHero) player.CharacterClassId = hero;
   player.RecordWeaponData(data.WeaponData);
@@ -125,7 +125,7 @@ void AccountService::RecordMatch(PlayerResult& result) {
     OpenEverything(result);
   }
 
-  if (!result.match.order.IsFriendly()) {
+  if (result.match.IsCounted()) {
     player.RecordGameStyleInfo(info.ClassId, line.player->Style, RateOf(line), line.win);
     saved.Styles[player.Id] = player.GameStyleInfo;  // The player's record doesn't save this itself.
   }

@@ -89,7 +89,7 @@ class MatchRewards : public Service {
   // Gives one player what he has earned. The message with his result carries it to his client. Whoever leaves before
   // the end gets no result, so `end` is always true here.
   void Pay(PlayerResult& result) {
-    server->Get<AccountService>().RecordMatch(result);
+    server->Get<AccountService>().RecordMatch(result);  // first, as only the first matches of a day bring keys
     auto& [player, match, line, msg] = result;
     if (!match.IsCounted()) return;
 

@@ -18,7 +18,7 @@ static Ref<Player> Make(const Text& name, int32_t level, int32_t rank) {
   player->Channel = "local";
   player->CPLevel = ChildProtectLevel::Adult;
   player->Level = level;
-  // HideRank follows from HideScore. By these servers choose opponents, and no player sees them.
+  // HideRank follows from HideScore. Servers choose opponents by these two, which no player sees.
   player->Rank = player->MaxRank = player->SeasonMaxRank = player->HideRank = rank;
   player->Season = SeasonManager::CalcSeason(DateTime::Now(), /*startId=*/0).Id;  // the one that runs now
   constexpr int32_t kMatchesPlayed = 10;  // Some buttons of the lobby come only after a few matches.

@@ -43,7 +43,8 @@ static bool OfferHeroGifts(PaymentService& payments, Player& player) {
   for (auto& [id, gift] : Gifts::NewHeroProGifts) {
     int64_t end = LocalServer::Now() + gift.Minutes * kMinute;
     if (player.ExistCollection(gift.HeroId, CollectionType::Character)) {
-      hasChanged |= active.contains(id);  // The gift had another hero when it was offered.
+      // Usually NoteNewItem has ended the offer when he got the hero, unless the gift still had another hero then.
+      hasChanged |= active.contains(id);
       active.erase(id);
       continue;
     }
@@ -271,13 +272,15 @@ void PaymentService::DeliverProduct(Player& player, int32_t productId) {
   }
 }
 
-// ---- adverts
+// ---- coming
 
 void PaymentService::PlayerConnecting(Player& player) {
-  player.OnCollectionActive.Add(this, &PaymentService::NoteNewItem);
+  player.OnCollectionActive.Add(this, &PaymentService::NoteNewItem);  // in place of the last login's listener
   DropSpentCards(player);
   OfferAdverts(player);
 }
+
+// ---- adverts
 
 // The first login of a day brings back the adverts that a player can watch.
 void PaymentService::OfferAdverts(Player& player) {

@@ -196,16 +196,17 @@ void ProgressionService::Step() {
 // What the player has earned in his season and not yet claimed comes by mail. Only the first rewards of ranks don't:
 // those wait until he claims them, in whatever season he reaches the rank again.
 static void MailUnclaimed(MailService& mails, Player& player) {
-  constexpr auto kExp = PlayerItemType::BattleExp;
-  // The weekly tasks end with the season. Their experience may still reach levels of the pass.
-  for (auto& task : TaskManager::TasksOf(player, TaskType::BattleWeekly)) {
-    int32_t exp = task->CanGetReward() ? task->Info()->Reward.Get(static_cast<int32_t>(kExp)) : 0;
-    if (exp > 0) player.AwardPlayerItem(kExp, exp, Source::CompleteTask);
-  }
   Reward unclaimed = Empty;
   auto add = [&](const Reward& reward) {
     for (auto& [id, count] : reward) unclaimed[id] += count;
   };
+  // The weekly tasks end with the season. Their experience may still reach levels of the pass, so it isn't mailed.
+  for (auto& task : TaskManager::TasksOf(player, TaskType::BattleWeekly))
+    if (task->CanGetReward()) add(task->Info()->Reward);
+  constexpr auto kExp = static_cast<int32_t>(PlayerItemType::BattleExp);
+  int32_t exp = unclaimed.Get(kExp);
+  unclaimed.erase(kExp);
+  if (exp > 0) player.AwardPlayerItem(PlayerItemType::BattleExp, exp, Source::CompleteTask);
   for (auto& slot : BattleRewardManager::AllCanGetRewards(player)) add(slot->Reward);
   for (int32_t rank = 1; rank <= std::min(player.GetSeasonMaxRank(), PlayerRankManager::MaxRank); ++rank) {
     auto offer = RankReward::ForPlayer(player, rank);

@@ -17,7 +17,7 @@ static auto ListTournamentVideos(SpectatingService& service, const SpectatingSer
   return Filled<Competition_LVGameInfoListResponse>([&](auto& rep) {
     rep.GameList = videos;
     for (auto& video : rep.GameList) {
-      // The spectators' reactions to a game are kept with its place in the tournament, which is -1 outside of one.
+      // For each game of a tournament SetTournamentLevel has noted this beside the spectators' reactions.
       int32_t level = service.saved.Echoes.Get(video->GameId).NodeLevel;
       if (level < 0) continue;
       rep.CompInfos[video->RowId] = Filled<CompVideoInfo>([&](auto& it) {

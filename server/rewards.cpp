@@ -59,11 +59,12 @@ static Ref<ChestRewardData> RowFor(Player& player, const CollectionInfo& info, i
   row->Amount = count;
   row->ParamDict = Empty;
   if (info.CollectionType == CollectionType::PlayerItem) return row;
+  bool lastsForGood = info.ExpireDay == 0 && !info.CanExpire();
   auto& owned = player.FindCollectionsById(info.Id, info.CollectionType);
   bool needsOwnEntry = owned.empty() || (HasEntryForEachCopy(info) && !IsBagFull(player));
   if (needsOwnEntry) {
     row->Index = ++player.CollectionIndex;
-    if (info.ExpireDay > 0 || info.CanExpire()) SetExpiry(*row, info, DateTime::Now());
+    if (!lastsForGood) SetExpiry(*row, info, DateTime::Now());
     DrawOptions(player, *row);
     return row;
   }
@@ -78,7 +79,6 @@ static Ref<ChestRewardData> RowFor(Player& player, const CollectionInfo& info, i
     row->OnlyParamChange = true;
     // What has run out in the last moments may still be there.
     SetExpiry(*row, info, std::max(expiry->ExpireTime, DateTime::Now()));
-    bool lastsForGood = info.ExpireDay == 0 && !info.CanExpire();
     if (lastsForGood) row->ExprieDayDelta = kForGood;
   } else {
     constexpr int32_t kGoldPerQuality = 100;  // for an item without a price of its own
@@ -128,7 +128,8 @@ void PushRewards(LocalServer& server, int32_t playerId, const RewardRows& reward
   counters->SourceOperate = others->SourceOperate = source;
   counters->Notify = others->Notify = false;  // The client shows no window for them.
   AwardManager::RewardListToPlayerItemDict(rewards, counters->AwardDict);
-  // An item that was paid out in gold is one of the others, as its row still has the item's id.
+  // An item that was paid out in gold is one of the others: AwardDict goes by the rows' ids, and its row still has the
+  // item's.
   for (auto& row : rewards)
     if (!counters->AwardDict.contains(static_cast<PlayerItemType>(row->Id))) others->RewardDataList.push_back(row);
   if (!counters->AwardDict.empty()) server.PushTo(playerId, MsgType::PLAYER_AWARD_ITEM, counters);
@@ -235,7 +236,7 @@ static Ptr<const RewardPack> ChoosePack(Player& player, const RewardRule& rule) 
 }
 
 Reward DrawReward(Player& player, int32_t ruleId) {
-  auto& rule = *RewardRuleManager::GetRewardRule(ruleId);
+  auto& rule = *RewardRuleManager::GetRewardRule(ruleId);       // by its Type a RewardRuleConfig or a RewardRule
   if (RandomUtils::Range(0.f, 1.f) >= rule.Percent) return {};  // Some rules give something only now and then.
   if (rule.Type == RewardRuleType::Config)
     return *RewardConfigManager::GetReward(static_cast<const RewardRuleConfig&>(rule).Selector.SelectByWeight());

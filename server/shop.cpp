@@ -351,7 +351,7 @@ static void TryFill(Player& player, Slots& slots, int32_t slot, const SlotRule& 
   for (auto& [id, count] : DrawReward(player, rule.RewardRule)) {
     bool isElsewhere = std::ranges::any_of(slots, [id = id](auto& other) { return other.second[0] == id; });
     auto& item = *CollectionManager::GetCollectionInfo(id);
-    bool hasPrice = !item.Price.empty() && item.HasPrice(rule.CurrencyOf(id));
+    bool hasPrice = item.HasPrice(rule.CurrencyOf(id));
     if (!isElsewhere && hasPrice && DailyProductManager::IsOnSaleTo(player, item)) slots[slot] = {id, count};
   }
 }

@@ -162,13 +162,16 @@ STAFF_ANSWER(GM_CHANGE_SWITCH, ChangeSwitches)
 auto QueryImages(LocalServer& server, const GMImageGetRequest& req) {
   auto rep = New<GMImageGetResponse>();
   constexpr int32_t kAllPlayers = -1;
+  Set<Text> listed;  // Whoever has bought an image has a copy of it, but it is listed once.
   for (auto& [id, player] : server.Players()) {
     for (auto& [name, image] : player->ImageURLDict) {
       bool isOfKind = image->ImageType == req.ImageType && image->State == req.State;
       bool isOfTime = req.StartTime <= image->Time && image->Time <= req.EndTime;
       // Of one player those that he has made, not those that he has bought.
       bool isWanted = req.PlayerId == kAllPlayers || (req.PlayerId == id && image->PlayerId == id);
-      if (isOfKind && isOfTime && isWanted) rep->Images.push_back(image);
+      if (!isOfKind || !isOfTime || !isWanted) continue;
+      bool isNew = listed.Add(name);
+      if (isNew) rep->Images.push_back(image);
     }
   }
   rep->TotalCount = rep->Images.Count();
@@ -358,7 +361,8 @@ void DestroyMatch(GameService& games, const GMPlayerForceDestroyGameRequest& req
   }
   for (auto& [id, player] : games.server->Players())
     if (games.MatchOf(id) == match || games.WatchedBy(id) == match) games.Leave(id);
-  // When its last player left, the match has ended by itself, won by the side that led. This ends one of robots alone.
+  // When its last player left, the match has ended by itself, won by the side that led, and a second end changes
+  // nothing. This is for a match of robots alone.
   match->Finish(kDraw);
 }
 STAFF_ANSWER(GM_FORCE_DESTROY_GAME, DestroyMatch)

@@ -59,7 +59,7 @@ void TeamService::FillHall() {
     if (TeamOf(kFirstLeader + n)) continue;
     auto type = kTypes[n % std::size(kTypes)];
     auto team = Make(OpenGameFor(type, n), type);
-    // Nobody could join a team for one. The first game of each list is for more.
+    // Nobody could join a team for one. In each list the first of the open games is for more.
     if (team->GetMaxPlayerCount(/*includeAudience=*/false) < 2) team = Make(OpenGameFor(type, /*wish=*/0), type);
     auto& leader = server->GetPlayerToChange(kFirstLeader + n);
     myTeams[team->Id] = team;  // Make leaves that to who seats the first member.
@@ -85,8 +85,8 @@ List<Ref<TeamPublishInfo>> TeamService::FindPublished(const Player& asker,
     bool fitsGrade = grade >= info->MinGrade && grade <= info->MaxGrade;
     if (isWanted && fitsGrade && IsShownTo(asker, *info) && OpenRow(team, info->Faction)) found.push_back(info);
   }
-  // The first ones are seen first, and joined by a quick join. There a real player may be waiting for others. Rooms in
-  // which one can only watch come last.
+  // A quick join takes the first team. So those with a real player come first, as he may be waiting for others, and
+  // rooms in which one can only watch come last.
   auto place = [](auto& info) {
     if (OpenRow(*info->Team, info->Faction)->IsAudience()) return 2;
     return HasRealPlayer(*info->Team) ? 0 : 1;

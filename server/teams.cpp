@@ -90,7 +90,7 @@ Ref<Team> TeamService::Make(int32_t gameClassId, GameListType type) {
   };
   auto& sides = game->FactionPlayerCount;  // the number of players by side
   if (!team->IsPrivate()) {
-    addRow(sides[0]);  // The team is only one side of its match.
+    addRow(sides[0]);  // The team is only one side of its match. Private rooms, duels and guilds have all sides in one.
   } else if (sides.size() <= 2) {
     for (int32_t playerCount : sides) addRow(playerCount);
   } else {
@@ -228,14 +228,12 @@ bool TeamService::IsBlockedByTournament(int32_t playerId, GameListType wanted) c
 // ---- into the match and back
 
 // A boss costs the leader one of its tickets, but only once the match has really begun. Who has left before pays
-// nothing, and then there is no prize either.
+// nothing, and so does who has used his ticket up since the match was made. Then there is no prize either.
 void TeamService::ChargeTicket(sim::Match& match) {
   if (match.order.payerId == 0) return;
-  if (!match.SeatOf(match.order.payerId)) {
-    match.isTicketUnpaid = true;
-    return;
-  }
   auto& leader = server->GetPlayerToChange(match.order.payerId);
+  match.isTicketUnpaid = !match.SeatOf(leader.Id) || leader.GetCollectionAmount(match.order.costId) == 0;
+  if (match.isTicketUnpaid) return;
   auto cost = New<PlayerCostCollectionMsg>();
   cost->CollectionDict[match.order.costId] = 1;
   cost->SourceOperate = DCSourceOperate::StartGame;
@@ -306,7 +304,10 @@ void TeamService::StartMatch(const Ref<Team>& team) {
     Require(!IsBannedFromMatches(*server, member->PlayerId), ErrCode::PLAYER_SOLO_CHALLENGE_BAN_GAME);
   int32_t gameId = server->Get<GameService>().CreateMatch(order).game->Id;
   myRunningMatches[team->Id] = gameId;
-  for (auto& member : team->Members()) CallIfAudience(*team, member->PlayerId);
+  for (auto& member : team->Members()) {
+    myLeftMatch.erase(member->PlayerId);  // That was an earlier match.
+    CallIfAudience(*team, member->PlayerId);
+  }
   Unpublish(*team);
 
   // A player who was quite alone comes back to the lobby itself.
@@ -370,8 +371,11 @@ void TeamService::ShowMembers(Team& team) {
 void TeamService::MatchFinished(const MatchResult& result) {
   // The ticket for the match is spent. Only a match that ends with the server gives it back, see Started.
   saved.TicketsInPlay.erase(result.gameId);
-  for (auto& seat : result.order.seats)
-    if (auto team = Find(seat.teamId)) ReturnFromMatch(*team);
+  for (auto& seat : result.order.seats) {
+    auto team = Find(seat.teamId);
+    // If all its members have left this match, the team may be in another one by now.
+    if (team && myRunningMatches.Get(team->Id) == result.gameId) ReturnFromMatch(*team);
+  }
 }
 
 // The team waits in its room again. Who is away now has as long to come back as if he had just lost his link.
@@ -381,10 +385,8 @@ void TeamService::ReturnFromMatch(Team& team) {
   team.SetAllInGame(false);
   ShowMembers(team);
   myRunningMatches.erase(team.Id);
-  for (auto& member : team.Members()) {
-    myLeftMatch.erase(member->PlayerId);
+  for (auto& member : team.Members())
     if (IsRealPlayer(*member) && !server->IsOnline(member->PlayerId)) KeepSeat(team, member->PlayerId);
-  }
 }
 
 // ---- a lost link

@@ -115,7 +115,7 @@ class TeamService : public Service {
   };
   Map<int32_t, LostSeat> myLostSeats;      // by player whose client may not have heard of it yet
   Map<int32_t, int32_t> myRunningMatches;  // by team: the match that it plays
-  Set<int32_t> myLeftMatch;                // members who have left the match that their team still plays
+  Set<int32_t> myLeftMatch;                // players who have left the last match of their team
   int32_t myLastId = 1000;
   int32_t myLastRobot = 0;
   int64_t myLastRound = 0;

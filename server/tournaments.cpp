@@ -140,7 +140,7 @@ class TournamentService : public Service {
     // A minor is warned that his play time may end before the tournament, and reads how many seconds he has left. If he
     // agrees, the client asks again without wanting a warning.
     bool wantsWarning = req.ValArray[1] != 0;
-    if (wantsWarning && player.CPLevel != ChildProtectLevel::Adult) {
+    if (wantsWarning && ChildProtectionService::IsMinor(player)) {
       call.Fail(ErrCode::PLAYER_COMPETITION_SIGNUP_CP_WARNING);
       return WithValue<FloatResponse>(server->Get<ChildProtectionService>().TimeLeft(player) / 1000);
     }
@@ -323,8 +323,9 @@ class TournamentService : public Service {
         group.Index = index;
         if (level + 1 < cup.Levels()) group.Children = {0, 1};  // the indexes of the two groups on the next level
         bool isDecided = cup.slots[(1 << level) + index].teamId != 0;  // the slot of the group's winner
-        // A group waits until the round in which its first games are played.
-        bool waits = Depth(cup.round) >= level + cup.Height(level);
+        // A group waits until the round of its first games. Those are played for the slots of this depth.
+        int32_t firstGames = level + cup.Height(level) - 1;
+        bool waits = Depth(cup.round) > firstGames;
         auto undecided = waits ? CompGroupStatus::Wait : CompGroupStatus::Game;
         states.push_back(isDecided ? CompGroupStatus::End : undecided);
       }
@@ -490,8 +491,11 @@ class TournamentService : public Service {
       auto& team = cup.teams[myLastTeamId];
       team.isReal = entered.HasIndex(n);
       if (!team.isReal) {
-        int32_t first = samples.Count() - 2 * (kTeams - n);  // Each such team gets two, up to the end of the list.
-        team.players = {samples[first], samples[first + 1]};
+        // Two players each. With many guests in the real teams, the last of these teams may find fewer.
+        for (int i = 0; i < 2 && !samples.empty(); ++i) {
+          team.players.push_back(samples.back());
+          samples.pop_back();
+        }
         continue;
       }
 
@@ -654,14 +658,15 @@ class TournamentService : public Service {
     result.CompetitionId = cup.info->Id;
     result.GroupLevelCount = cup.Levels();
     result.ChangeReason = reason;
+    bool hasWon = result.IsWin();  // by the reason
     // A team that has just come to the final has won its group. One that loses there was in the final.
-    bool isBelowFinal = cup.Levels() == 2 && (depth > 1 || (depth == 1 && result.IsWin()));
+    bool isBelowFinal = cup.Levels() == 2 && (depth > 1 || (depth == 1 && hasWon));
     result.GroupLevel = isBelowFinal ? 1 : 0;
     result.NodeLevel = depth - result.GroupLevel;  // how many games the team lacks to win this group
     result.GroupIndex = result.GroupLevel == 0 ? 0 : GroupIndexOf(slot);
     result.Players = team.players;
     result.PlayerCharacterIds = Heroes(team.players);
-    result.IsEnd = !result.IsWin() || slot == 1;
+    result.IsEnd = !hasWon || slot == 1;
     return made;
   }
 

@@ -94,9 +94,10 @@ void Logins::RequireTimeForPassword() {
 // Credentials to log in with and those to bind are different records of the same account; these members name it. A
 // guest's device has none of them. It is known by the whole text of its credentials.
 static Text IdentityOf(const Json& credentials) {
-  for (auto* member : {"PhoneNo", "UserId", "OpenId"})
-    if (auto* value = credentials.IsObject() ? credentials.Find(member) : nullptr)
-      return EnctryptUtil::Md5(member + value->ToString());
+  for (auto* member : {"PhoneNo", "UserId", "OpenId"}) {
+    auto* value = credentials.IsObject() ? credentials.Find(member) : nullptr;
+    if (value && !value->IsNull()) return EnctryptUtil::Md5(member + value->ToString());
+  }
   return EnctryptUtil::Md5(credentials.ToString());
 }
 static Text IdentityOfPhone(const Text& phone) { return IdentityOf(Json::Object{{"PhoneNo", phone}}); }

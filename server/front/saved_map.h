@@ -89,9 +89,8 @@ class SavedMap : public SavedRows {
     return myEntries[key];
   }
   bool erase(const K& key) {
-    bool wasThere = myEntries.erase(key);
-    if (wasThere) MarkForSave(key);
-    return wasThere;
+    if (contains(key)) MarkForSave(key);  // before its end, as `key` may be a part of the entry
+    return myEntries.erase(key);
   }
   void clear() {
     for (auto& [key, value] : myEntries) MarkForSave(key);

@@ -19,7 +19,7 @@ ServerFront::ServerFront(int port)
   int gamePort = port == 0 ? 0 : port + 1;  // 0 stands for any free one.
   // Clients can reach their match over KCP, too, but the player server only over TCP.
   if (!myPlayerListener.Listen(port, /*tcp=*/true, /*kcp=*/false) || !myGameListener.Listen(gamePort))
-    throw AccessError("the port is taken: " + std::to_string(port));
+    throw AccessError(fmt::format("a port is taken: {} or {}", port, gamePort));
 
   for (int32_t code : {ReqType::AAA_LOGIN, ReqType::AAA_LOGIN_BY_COOKIE, ReqType::AAA_LOGIN_BY_PLAYER_ID})
     answers[code] = [this](Call& call) { return LogIn(call); };
@@ -208,7 +208,7 @@ Ref<GSerializable> ServerFront::Dispatch(Call& call) {
   }
 }
 
-// The bytes of a message, as NetPeer::SendFrame would send them but for the fault.
+// The bytes of a message, as NetPeer::SendFrame would send them but for the fault. Frames to a client have no handle.
 static std::vector<uint8_t> FrameOf(int32_t tag, int32_t session, const GSerializable* data, ServerFront::Fault fault) {
   WireWriter body, frame;
   WriteBody(body, data);
@@ -257,9 +257,9 @@ void ServerFront::Send(const Link& peer, int32_t code, int32_t tag, int32_t sess
 void ServerFront::SendHeldReplies() {
   constexpr int64_t kPatience = 25'000;  // A client gives a request up after 30 seconds.
   for (auto& reply : std::exchange(myHeldReplies, {})) {
-    // The player has read that his request failed, or is about to. His client gets his whole record with its next link,
-    // and so learns what he has bought.
-    // If the clock was set back by more than that, nobody knows how long the client has waited. It counts as too late.
+    // Too late: the player has read that his request failed, or is about to. His link is ended, as his client gets his
+    // whole record with the next one, and so learns what he has bought. If the clock was set back by more than
+    // kPatience, nobody knows how long the client has waited, and that counts as too late.
     bool isTooLate = std::abs(DateTime::Now().TotalMilliseconds() - reply.since) > kPatience;
     if (isTooLate) EndLinkAtOnce(reply.link);
     reply.send();  // Over an ended link nothing is sent, but the steps after the reply are still taken.

@@ -112,7 +112,7 @@ class WebServer {
       std::erase_if(clients, [](auto& client) { return client.socket < 0; });
 
       if (sockets[0].revents == 0) continue;
-      int client = accept(mySocket, nullptr, nullptr);
+      int client = accept4(mySocket, nullptr, nullptr, SOCK_CLOEXEC);
       if (client >= 0) {
         clients.push_back({client});
       } else if (errno == EINVAL) {
@@ -166,7 +166,7 @@ class WebServer {
     std::string text = "HTTP/1.1 " + std::to_string(answer.status) +
                        " -\r\nConnection: close\r\nContent-Length: " + std::to_string(answer.body.size()) + "\r\n\r\n";
     if (request.method != "HEAD") text += answer.body.substr(0, answer.cutAfter);  // For tests the body can end early.
-    // A client that stops reading ends the first wait, and one that reads too slowly the second.
+    // SO_SNDTIMEO gives up a client that stops reading, and `until` one that reads too slowly.
     timeval patience{kPatience.count(), 0};
     setsockopt(client, SOL_SOCKET, SO_SNDTIMEO, &patience, sizeof patience);
     auto until = Clock::now() + kPatience;

@@ -129,7 +129,7 @@ List<Text> FindVainNames(const std::function<bool(int32_t effectId)>& effectExis
   }
   for (auto& file : ResouceUtils::LoadLines(std::string(kGameFolder) + "game_list.txt"))
     Guard([&] { search.Read(std::string(kGameFolder) + std::string(file)); });
-  search.Read(std::string(kGameFolder) + "actions.json");
+  Guard([&] { search.Read(std::string(kGameFolder) + "actions.json"); });
   FindVainKits(search.vainNames);
   return search.vainNames;
 }

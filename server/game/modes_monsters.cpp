@@ -173,6 +173,10 @@ class Boss : public ModeOf<GameBoss, GameInfoBoss, Together> {
     if (Survivors(/*faction=*/0) == 0) Lose();
   }
   const Fighter* MainFoe() const override { return myBoss; }
+  // Each tenth of the boss's health counts like the knock-out of one of its helpers.
+  int32_t Deeds(const Seat& seat) const override {
+    return static_cast<int32_t>(10 * seat.damageToBoss / myBoss->self.GetProp(PropType::MaxHp));
+  }
 
   Ref<MySerializable> OtherData(const MatchResult& result) const override {
     return Filled<GameBossChallengeCompleteData>([&](auto& data) {

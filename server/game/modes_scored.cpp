@@ -131,6 +131,12 @@ class TeamMine : public ModeOf<GameTeamMine, GameInfoTeamMine> {
   }
   int32_t KillMoney(const Fighter&) const override { return info.KillMoney; }
 
+  // Gems decide the match, so whoever brings them in has done as much for it as whoever fights.
+  int32_t Deeds(const Seat& seat) const override {
+    constexpr int32_t kGemsForKnockout = 2;  // As many gems are worth as much as a knock-out.
+    return game.MineRecorder->GetGameData(seat.Id())->TotalMineCount / kGemsForKnockout;
+  }
+
   void PickupOwnerChanged(Fighter& fighter, Pickup& thing) override {
     bool isGem = thing.entity->Info()->EntityType == EntityType::AccessoryMine;
     if (!isGem) return;

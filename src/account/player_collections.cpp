@@ -135,7 +135,8 @@ bool Player::RemoveCollection(const Ref<PlayerCollectionData>& data, int32_t cou
     ofType[info.Id].Remove(data->Index);
     if (ofType[info.Id].empty()) ofType.erase(info.Id);
     RemoveDecorationsInUseIfInvalid(info.Id);
-    if (CanCollectionEquip(info)) ItemState::TakeOffWhatHasGone(*this);
+    if (CanCollectionEquip(info) || info.CollectionType == CollectionType::WeaponSkin)
+      ItemState::TakeOffWhatHasGone(*this);
     if (info.CollectionType == CollectionType::Title && !ofType.contains(info.Id)) {
       TitleTime.erase(info.Id);
       if (Title == info.Id) Title = 0;

@@ -106,6 +106,7 @@ void Player::AddTask(const Ref<TaskData>& task, bool addToDailyExclude) {
 }
 void Player::RemoveTask(const Ref<TaskData>& task) {
   Tasks.Remove(task);
+  TaskExtraInfo.erase(task->TaskClassId);  // If he gets such a task again, it begins anew.
   OnTaskRemove(task);
 }
 

@@ -120,7 +120,8 @@ void OperPlayerUseUsableItem::DoOperation(int32_t itemIndex, OnRewards callback)
                           [=](const Ref<PlayerRewardResponse>& rep) {
                             // The servers book it like an item that offers a choice.
                             Me().RemoveCollectionByIndex(itemIndex, 1, Source::SelectableItemUseCost);
-                            callback(*OrNothing(rep));  // The caller adds the rewards to the player's record.
+                            if (rep) Me().Award(rep->CollectionList, Source::SelectableItemUseAward);
+                            callback(*OrNothing(rep));
                           });
 }
 
@@ -227,7 +228,7 @@ static void MsgPlayerWeaponExpUpdate(Player& player, const IntDictMsg& msg) { pl
 PLAYER_PUSH(PLAYER_WEAPON_EXP_UPDATE, MsgPlayerWeaponExpUpdate)
 
 static void MsgPlayerUnlockWeaponKitBook(Player& player, const IntMsg& msg) {
-  // The player has this kind of kit for the first time. The book shows it from now on, and first as new.
+  // The player has this kind of kit for the first time. The book shows it from now on.
   player.WeaponKitBook.Add(msg.Val);
   player.NewWeaponKit.Add(msg.Val);
 }

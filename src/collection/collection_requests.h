@@ -45,7 +45,7 @@ struct OperPlayerCollectionSell {
 struct OperPlayerUseSelectableItem {
   static void DoOperation(int32_t itemIndex, int32_t id, OnRewards callback = {});
 };
-// Uses up the item. The callback must add the rewards to the player's record, by Player::Award.
+// Uses up an item that gives rewards.
 struct OperPlayerUseUsableItem {
   static void DoOperation(int32_t itemIndex, OnRewards callback = {});
 };

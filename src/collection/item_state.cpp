@@ -42,6 +42,8 @@ void ItemState::TakeOffWhatHasGone(Player& player) {
     if (look != hero && !player.ExistCollection(look))
       player.EquipCollection(*CollectionManager::GetCollectionInfo(hero));
   }
+  for (auto [weapon, skin] : Map<int32_t, int32_t>(player.WeaponSkins))
+    if (!player.ExistCollection(skin)) player.SelectWeaponSkin(weapon, /*skinId=*/0);
 
   for (auto type : {CollectionType::WinAction, CollectionType::LoseAction, CollectionType::MVPAction}) {
     auto& ownedPoses = player.FindCollectionsByType(type);

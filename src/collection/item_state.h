@@ -17,8 +17,8 @@ struct ItemState {
   static bool CanBuyNow(const CollectionInfo& info);  // whether it is for sale at this time
   // Changes the player's record so that he wears the item. With a hero or a skin he also chooses that hero.
   static void Wear(Player& player, const CollectionInfo& info);
-  // Changes the player's record where he wears what he no longer has, such as a lent skin. The hero gets his own look
-  // back, and a pose is replaced by another one that the player has.
+  // Changes the player's record where he wears what he no longer has, such as a lent skin. The hero or weapon gets its
+  // own look back, and a pose is replaced by another one that the player has.
   static void TakeOffWhatHasGone(Player& player);
   // What one costs now, with discounts; -1 when it isn't sold for this currency.
   static int32_t Price(int32_t id, PlayerItemType currency);

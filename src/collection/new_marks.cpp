@@ -24,12 +24,7 @@ static Ptr<const CollectionInfo> RowAt(int32_t index) {
 static Weak<Component> AsComponent(ICollectionNewMark& mark) { return &dynamic_cast<Component&>(mark); }
 
 void CollectionNewMarkManager::Created() {
-  // This component outlasts scenes, and each may bring another MeManager.
-  auto followSession = [this](auto&&...) {
-    if (auto me = MeManager::Instance()) me->OnPlayerUpdate.Add(this, &CollectionNewMarkManager::PlayerUpdateHandler);
-  };
-  World::OnSceneLoaded.Add(this, followSession);
-  followSession();
+  if (auto me = MeManager::Instance()) me->OnPlayerUpdate.Add(this, &CollectionNewMarkManager::PlayerUpdateHandler);
   PlayerUpdateHandler();
 }
 
@@ -82,7 +77,8 @@ void CollectionNewMarkManager::RemoveNewCollections(int32_t index) {
 void CollectionNewMarkManager::RemoveNewCollectionsById(int32_t collectionId) {
   if (CheckUpdating()) return;
   auto indexes = MarkedEntries([=](auto& info) { return info.Id == collectionId; });
-  if (!indexes.empty()) RemoveNewCollections(indexes[0]);  // The bag shows and marks each other entry by itself.
+  // Of several entries with this id only one loses its mark, as the bag shows each of them in a cell of its own.
+  if (!indexes.empty()) RemoveNewCollections(indexes[0]);
 }
 
 void CollectionNewMarkManager::RemoveNewCollections(const Condition& condition) {

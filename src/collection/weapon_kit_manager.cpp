@@ -209,8 +209,8 @@ float WeaponKitInfo::CalcViewPropValue(const ViewPropMap& baseProps, PropType pr
   if (factor == 0) return 0;
   float value = static_cast<float>(Props.Get(propType)) * factor;
   auto shown = ViewPropCfgManager::GetInfo(viewType);
-  bool isShareOfBase = Formula::IsScaleProp(propType) && !(shown && shown->IsScale);
-  if (!isShareOfBase) return value;
+  bool isAddedAsItIs = !Formula::IsScaleProp(propType) || (shown && shown->IsScale);
+  if (isAddedAsItIs) return value;
   if (auto* base = baseProps.Find(viewType))
     return static_cast<float>(*base) * Formula::Int2Float(ClampTo<int32_t>(value));
   LogUtils::Error("ViewPropKey {} not exist in weapon propDict, weaponId:{}", NameOf(viewType), FitWeapon);

@@ -4,8 +4,7 @@
 
 #include "core/numbers.h"
 #include "core/random_utils.h"
-#include "engine/camera.h"
-#include "engine/draw/painter.h"
+#include "engine/draw/scene_drawer.h"
 #include "engine/frame_time.h"
 #include "engine/register_component.h"
 
@@ -179,6 +178,11 @@ Bounds ParticleRenderer::LocalBounds() const {
   return {{}, {reach, reach, reach}};
 }
 
+void ParticleRenderer::Draw(SceneDrawer& drawer) {
+  myEye = drawer.Eye();
+  Renderer::Draw(drawer);
+}
+
 void ParticleRenderer::Paint(Painter& painter) const {
   auto system = node->Get<ParticleSystem>();
   if (!system) return;
@@ -191,14 +195,12 @@ void ParticleRenderer::Paint(Painter& painter) const {
   float scale = painter.transform.TransformDirection({1, 0, 0}).Length();
 
   // With `nearer` they are moved towards the camera and shrunk by as much, so that they look the same.
-  auto camera = nearer > 0 ? Camera::Main() : nullptr;
-  Vector3 eye = camera ? camera->node->Position() : Vector3();
-  // The part of the way to the camera that they are moved, at most half of it.
-  float pull = camera ? std::min(0.5f, nearer / Vector3::Distance(eye, node->Position())) : 0;
+  // `pull` is the part of the way to the camera that they are moved, at most half of it.
+  float pull = nearer > 0 ? std::min(0.5f, nearer / Vector3::Distance(myEye, node->Position())) : 0;
   for (size_t i = 0; i < system->Count(); ++i) {
     auto particle = system->At(i);
     Vector3 position = painter.transform.TransformPoint(particle.position);
-    painter.FacingPicture(Vector3::Lerp(position, eye, pull), particle.size * scale * (1 - pull), texture, texturePart,
-                          color * particle.color);
+    painter.FacingPicture(Vector3::Lerp(position, myEye, pull), particle.size * scale * (1 - pull), texture,
+                          texturePart, color * particle.color);
   }
 }

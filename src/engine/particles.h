@@ -83,8 +83,12 @@ class ParticleSystem : public Component {
 class ParticleRenderer : public Renderer {
  public:
   float nearer = 0;  // units: the particles also cover things that stand up to so far before them
+  void Draw(SceneDrawer& drawer) override;
   void Paint(Painter& painter) const override;
   Bounds LocalBounds() const override;
   Matrix4 LocalToWorld() const override;
   COMPONENT(ParticleRenderer, Renderer, nearer)
+
+ private:
+  Vector3 myEye;  // where the camera stands that draws them at this moment
 };

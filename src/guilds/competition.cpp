@@ -125,6 +125,7 @@ void CompetitionStateManager::UpdateAllState() {
   PlayerStatus = PlayerCompetitionStatus::None;  // The bar at the top follows with the server's answer.
   EnterGameTime = CompetitionId = CompetitionTeamId = 0;
   GroupBriefLists = Absent;
+  GroupsOf = 0;
   CompetitionStatusDict.clear();
   if (MeManager::MainPlayer()) {
     Query::QueryPlayerStatus({this, [this] {
@@ -134,8 +135,8 @@ void CompetitionStateManager::UpdateAllState() {
   }
 }
 
-// The player is connected again. What the server has told while the link was lost never came, so it is asked for here:
-// a match that runs, a result, and a vote on giving up.
+// The player is connected again. What the server has told while the link was lost never came. A result that had come
+// before is shown now. How the tournament and a vote on giving up stand, the server is asked.
 void CompetitionStateManager::CatchUp() {
   MyEventManager_BeforeGameApply();
   auto windows = WindowManager::Instance();
@@ -178,7 +179,8 @@ void CompetitionStateManager::OpenOwnGroup(bool withHierarchy, Callback<void(int
   };
   // The ids 0 stand for the player's own tournament and group. The window manager ends with its scene, so a reply that
   // comes in another scene is dropped.
-  Query::QueryCompetitionSubIndex(/*compId=*/0, /*subComId=*/0, withHierarchy && Instance()->GroupBriefLists.IsAbsent(),
+  bool knowsGroups = Instance()->GroupsOf == Instance()->CompetitionId;
+  Query::QueryCompetitionSubIndex(/*compId=*/0, /*subComId=*/0, withHierarchy && !knowsGroups,
                                   {WindowManager::Instance().get(), answered});
 }
 
@@ -187,6 +189,8 @@ void CompetitionStateManager::MyEventManager_OnLobbyUIInited() {
   Query::QueryCompetitionStatusAll();
   // Each lobby has a TeamManager of its own.
   TeamManager::Instance()->OnBeforeKicked.Add(this, &CompetitionStateManager::Instance_OnBeforeKicked);
+  // Somebody who is on his way back into a match would see the window for a moment only.
+  if (MeManager::Instance()->ReEnterGameClassId >= 1) return;
   if (PlayerStatus == PlayerCompetitionStatus::Started) {
     // The result shall lie above the window of the group, so it waits for that one, also if that fails.
     Callback<void()> showResult{this, &CompetitionStateManager::PopResult};
@@ -269,7 +273,7 @@ void CompetitionStateManager::Instance_OnBeforeKicked() {
 }
 
 // In some games a tournament's match lasts 8 minutes at most. The player's new status shows a bar that counts down the
-// last one.
+// last minute.
 void CompetitionStateManager::MyEventManager_BeforeGameApply() {
   auto& game = MeManager::MainGame();
   if (PlayerStatus != PlayerCompetitionStatus::Started || !game || game->End || MeManager::Instance()->IsObserve ||
@@ -375,8 +379,13 @@ void OperPlayerCompetitionQuery::QueryCompetitionSubIndex(
     int32_t compId, int32_t subComId, bool includeHierarchy,
     Callback<void(const Ref<CompetitionIndexResponse>&, int32_t)> callback) {
   auto answered = [=](const Ref<CompetitionIndexResponse>& rep) {
-    Competition().CompetitionTeamId = rep->TeamId;
-    if (!rep->GroupBriefLists.IsAbsent()) Competition().GroupBriefLists = rep->GroupBriefLists;
+    auto& competition = Competition();
+    int32_t askedId = compId != 0 ? compId : competition.CompetitionId;  // 0 stands for the player's own
+    if (askedId == competition.CompetitionId) competition.CompetitionTeamId = rep->TeamId;
+    if (!rep->GroupBriefLists.IsAbsent()) {
+      competition.GroupBriefLists = rep->GroupBriefLists;
+      competition.GroupsOf = askedId;
+    }
     callback(rep, /*errCode=*/0);
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY,
@@ -412,11 +421,14 @@ static void MsgPlayerCompetitionResult(Player& player, const Ref<PlayerCompetiti
 }
 PLAYER_PUSH(PLAYER_COMPETITION_RESULT, MsgPlayerCompetitionResult)
 
-static void MsgPlayerCompetitionVote(Player&, const CompGiveupVoteInfoMsg& msg) { ShowVote(msg.Info); }
+// The player may be between two scenes, where there are no windows.
+static void MsgPlayerCompetitionVote(Player&, const CompGiveupVoteInfoMsg& msg) {
+  WindowManager::WhenReady([vote = msg.Info] { ShowVote(vote); });
+}
 PLAYER_PUSH(PLAYER_COMPETITION_VOTE_INFO, MsgPlayerCompetitionVote)
 
 static void MsgPlayerCompetitionVoteEnd(Player&, const IntMsg& passed) {
-  WindowManager::Instance()->Close(W::COMPETITION_EXITVOTE_PANEL);
+  WindowManager::WhenReady([] { WindowManager::Instance()->Close(W::COMPETITION_EXITVOTE_PANEL); });
   Prompts::Tell(passed.Val >= 1 ? "退赛投票通过,已退出挑战赛" : "退赛投票未通过");
 }
 PLAYER_PUSH(PLAYER_COMPETITION_VOTE_END, MsgPlayerCompetitionVoteEnd)

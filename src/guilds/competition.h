@@ -64,8 +64,11 @@ class CompetitionStateManager : public MonoSingleton<CompetitionStateManager> {
   int32_t CompetitionId = 0;
   int64_t EnterGameTime = 0;  // when the player's next match begins; 0 or less while he has no opponent
   int32_t CompetitionTeamId = 0;
-  List<List<Ref<CompGroupBriefInfo>>> GroupBriefLists;  // absent until they are fetched
-  Ref<PlayerCompetitionResultMsg> Result;               // the player's last result, until it is shown
+  // The groups of one tournament: the player's own, or one whose groups he has looked at since. Absent until they are
+  // fetched.
+  List<List<Ref<CompGroupBriefInfo>>> GroupBriefLists;
+  int32_t GroupsOf = 0;                    // that tournament
+  Ref<PlayerCompetitionResultMsg> Result;  // the player's last result, until it is shown
   Map<int32_t, CompetitionStatusData> CompetitionStatusDict;
 
   static void Init();

@@ -47,6 +47,10 @@ void ExtraAnimationManager::AnimationStateEnter(MyCharacter& character) {
 }
 
 void ExtraAnimationManager::AnimationStateExit(MyCharacter& character) {
+  // The player has chosen another emote during this one. Its state has begun before this one ends, and goes on.
+  bool isInNextEmote = character.myAnimationController->myAnimator->CurrentState().name.starts_with(kParam);
+  if (isInNextEmote) return;
+
   DoExtraAnimationCharacterList.erase(character.myCharacterEntity()->Id);
   ShowWeaponAgain(character);
   character.myActionAgent->OnActionStart.Remove(this, &ExtraAnimationManager::DancerActs);

@@ -57,8 +57,8 @@ static bool IsFirstVisit() {
 // Opens the window once those that are open, and the more important ones that wait, have been closed.
 static void Queue(std::string_view window) { WindowManager::Instance()->PopupQueue(window, OrderedPopupPriority::Low); }
 
-// Loads the pictures of all games ahead. A list of games shows many of them at once, and loading them only then would
-// hold up a frame.
+// Loads the pictures of all games ahead, and ResourceManager keeps them. A list of games shows many of them at once,
+// and loading them only then would hold up a frame.
 static Routine LoadGamePictures() {
   Ref<Texture> picture;
   for (auto& game : GameManager::GameInfoList())
@@ -148,7 +148,10 @@ void LobbyUIRoot::FollowMatchAndTeam() {
   bool hasLostMatch = std::exchange(MySceneManager::Instance()->myHasLostMatch, false);
   if (hasLostMatch && !canGoBack) MyEventManager_OnEnterGameFailure();
   // Somebody who is on his way back would see his team for a moment only. LobbyManager shows it if he can't go back.
-  if (me.Team && !canGoBack) HandleOnTeamCreate();
+  if (me.Team && !canGoBack) {
+    ShowRankChanges();
+    HandleOnTeamCreate();
+  }
   LobbyManager::ShowUnseenFailure();  // why the player has lost his match, if he hasn't read that yet
   JoinGuildChat();
   ShareManager::Instance();  // The first call makes it. From then on it offers to share new heroes.
@@ -185,7 +188,7 @@ void LobbyUIRoot::FollowUnlocks() {
 }
 
 // Brings in the lobby's buttons. After a login another animation does that, and sends TryPopupReleaseNotes at its end.
-// LobbyRobotController::Init calls FireRootUIReady in both cases.
+// LobbyRobotController::Init calls FireRootUIReady in both cases, so after a match that comes twice.
 void LobbyUIRoot::PlayEntry() {
   if (Me().Name.empty()) return;  // The robot asks for it first, and calls ShowRootPanel afterwards.
   if (IsFirstVisit())
@@ -277,6 +280,15 @@ void LobbyUIRoot::PlayerScoreChangeHandler() {
     }
   }
   if (changed) ShowRankChange(OrderedPopupPriority::Low);
+}
+
+// Tells what the last match has done to the player's rank before the page of his team opens. That page holds up all
+// windows that wait, and the team may start its next match from there. The window stays above it.
+void LobbyUIRoot::ShowRankChanges() {
+  auto& awards = *AwardManager::Instance();
+  if (!awards.PunishDict.IsAbsent()) Guard([&] { PlayerPunishHandler(); });
+  Guard([&] { PlayerScoreChangeHandler(); });
+  if (awards.ProtectScoreCardUsed) Guard([&] { ProtectScoreCardUsedHandler(); });
 }
 
 void LobbyUIRoot::UnlockBlackMarketHandler() {
@@ -573,7 +585,7 @@ void LobbyUIRoot::TryPopQuastionnairePannel() {
   auto& player = MeManager::MainPlayer();
   if (HasAnswered || !player || player->Name.empty()) return;
   if (!player->AllQuestionnaires.IsAbsent()) return CheckQuestionnaire();
-  // A failure opens a dialog, whose closing would ask again without end.
+  // Until the reply comes. A failure opens a dialog, whose closing would ask again without end.
   HasAnswered = true;
   OperPlayerGetAllQuestionnaire::DoOperation({this, [this] {
                                                 HasAnswered = false;

@@ -171,7 +171,8 @@ Routine UIModelManager::DoLoadAsync(int32_t classID, Text postfix, Loaded callba
   Ref<Template> shape;
   if (Exists(path)) shape = co_await ResourcesManager::Instance().Load2Async<Template>(path);
 
-  // Another call may have found the template while this one was loading. Then both give the same one.
+  // Another call may have found the template while this one was loading. Then both give that one, whether or not this
+  // call has found it, too.
   auto finish = [this, key, callback](const Ref<Template>& found) {
     if (!myObjectPrefabMap.contains(key)) myObjectPrefabMap[key] = found;
     callback(myObjectPrefabMap.Get(key));

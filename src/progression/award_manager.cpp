@@ -33,8 +33,9 @@ void AwardManager::RecordPre() {
 // there, such as the price of a sold spray, must leave the values from before the match alone.
 void AwardManager::RecordPreUnlessMatchWaits() {
   bool matchWaits = !AwardDictOnGameComplete.IsAbsent() || !PunishDict.IsAbsent();
-  auto lobby = LobbyUIRoot::Instance();  // null until the player is back there
-  if (!matchWaits || lobby) RecordPre();
+  // The lobby shows what waits as soon as it is there, though the records stay until it closes.
+  bool isShownAlready = bool(LobbyUIRoot::Instance());
+  if (!matchWaits || isShownAlready) RecordPre();
 }
 
 // Adds money and the like to `itemDict`, by their kind. Other rewards are left out.

@@ -29,7 +29,7 @@ void TopManager::GetTop(TopType topType, int32_t gameId, OnBriefs callback) {
     myTopDict[topType][gameId] = rep.Val;
     GetPlayerBriefList(rep.Val, callback);
   };
-  OperPlayerTopGet::DoOperation(topType, gameId, {this, arrived});
+  OperPlayerTopGet::DoOperation(topType, gameId, {myRequests.CurrentOwner(), arrived});
 }
 
 // Only asks the server for players who haven't been fetched yet. Those whom it doesn't know are left out.
@@ -45,7 +45,7 @@ void TopManager::GetPlayerBriefList(const List<int32_t>& list, OnBriefs callback
   if (missing.empty())
     tell(/*fetched=*/{});
   else
-    OperPlayerGetInfo::DoOperation(missing, OnBriefs(this, tell));
+    OperPlayerGetInfo::DoOperation(missing, OnBriefs(myRequests.CurrentOwner(), tell));
 }
 
 List<int32_t> TopManager::GetQueryList(const List<int32_t>& list) const {
@@ -63,6 +63,7 @@ void TopManager::GetMeRanking(TopType topType, int32_t gameId, Callback<void(int
 void TopManager::MarkAsDirty() {
   myTopDict.clear();
   myInfoDict.clear();
+  myRequests.DropCallbacks();
 }
 
 Ref<PlayerBriefInfo> TopManager::ConvertPlayer(const Player& player) {
@@ -104,7 +105,8 @@ void TopManager::Sort(Briefs& list, TopType topType, int32_t gameId) {
   ::Sort(list, [&](auto& a, auto& b) { return GetScore(*a, topType, gameId) > GetScore(*b, topType, gameId); });
 }
 
-// Logs the ids on a board, and those of `other` beside them. Nothing is checked.
+// A help in the search for a fault, which nothing calls by itself: logs the ids on a board, and those of `other` to
+// compare them with. In spite of its name it checks nothing.
 void TopManager::AssertList(const Briefs& list, const List<int32_t>& other, const Text& assertObj) {
   Text listed, others;
   for (auto& brief : list) listed += Format("{0},", brief->Id);

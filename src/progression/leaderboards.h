@@ -40,4 +40,5 @@ class TopManager : public SceneInstance<TopManager> {
  private:
   Map<TopType, Map<int32_t, List<int32_t>>> myTopDict;
   Map<int32_t, Ref<PlayerBriefInfo>> myInfoDict;
+  CallbackOwner myRequests;  // A reply that comes after MarkAsDirty is ignored.
 };

@@ -21,6 +21,7 @@ Table<int32_t, RandomRewardInfo> sRandomRewards;
 std::map<std::string, std::unique_ptr<RewardPack>> sPacks;
 std::map<int32_t, std::unique_ptr<RewardRuleBase>> sRules;
 
+// All values of an ENUM, in the order of their declaration.
 template <class E>
 std::vector<E> ValuesOf() {
   std::vector<E> values;

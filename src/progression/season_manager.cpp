@@ -9,8 +9,9 @@ CONFIG_STEP(SeasonManager)
 static List<SeasonInfo> sSeasons;
 static constexpr int32_t kExpOfLateLevels = 1'000'000;
 
-// A season's id is the number of its row. A row with a fault therefore ends the table: if it were left out, all later
-// seasons would get other ids. Only a wrong start time is let pass, and that season counts as begun long ago.
+// A season's id is the number of its row. If a row with a fault were left out, all later seasons would get other ids.
+// It therefore throws out of this function, and only the seasons before it stay. But a wrong start time is let pass:
+// that season counts as begun long ago.
 void SeasonManager::Init() {
   sSeasons.clear();
   auto rows = CsvUtils::OpenCSVList("AssetBundles/Config/season.csv");

@@ -165,8 +165,8 @@ void AdRewardManager::DoAdReward() {
 // Asks for the rewards of ads that the player has watched without getting anything for them.
 void AdRewardManager::TryCompensateAdReward() {
   for (auto& [placement, item] : Me().AdRewardDict) {
-    if (item && item->Enable && item->Reward)
-      OperPlayerAdOperation::DoOperation(placement, AdUserOperation::CompensateRewardNormal);
+    bool isOwed = item && item->Enable && item->Reward;
+    if (isOwed) OperPlayerAdOperation::DoOperation(placement, AdUserOperation::CompensateRewardNormal);
   }
 }
 

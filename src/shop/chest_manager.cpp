@@ -43,7 +43,7 @@ static void AddRates(const Map<Text, int32_t>& weights, int64_t total, float per
   if (total <= 0) return;
   for (auto& [name, weight] : weights) {
     float chance = percent * static_cast<float>(weight) / static_cast<float>(total);
-    rates[name] = std::clamp(chance, rates.Get(name), 1.f);
+    rates[name] = std::max(rates.Get(name), std::min(chance, 1.f));
   }
 }
 

@@ -108,7 +108,7 @@ int32_t DailyProductManager::GetProductIdAndCount(const Player& player, const Te
   return 0;
 }
 
-// ---- requests and pushes
+// ---- requests and pushes. What the player pays comes off by a push of its own, PLAYER_COST.
 
 static void LogRefusal(int32_t errCode) { LogUtils::Warn("daily products: {}", LanguageManager::GetErrText(errCode)); }
 
@@ -149,7 +149,6 @@ void OperPlayerBuyDailyProduct::DoOperation(const Text& dailyProductType, int32_
   req->CouponIndex = couponIndex;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_BUY_DAILY_PRODUCT, req, ShowBuyError, [=](const PlayerRewardResponse& rep) {
     auto& player = Me();
-    // The price comes off by a push of its own, PLAYER_COST.
     if (couponIndex > 0) player.RemoveCollectionByIndex(couponIndex, 1, DCSourceOperate::CouponUseCost);
     player.Award(rep.CollectionList, DCSourceOperate::DailyProduct);
     auto rule = DailyProductManager::GetSlotConfig(dailyProductType, slot, TimeManager::GetDateTime());

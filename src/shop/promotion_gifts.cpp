@@ -109,7 +109,7 @@ bool PromotionGiftLimitTimeData::CanBuy(const LimitTimePromotionGiftInfo& info, 
                                         int32_t& canBuyCount) const {
   bool hasBoughtNoneYet = !BuyTimes.contains(info.Id) || IsNewPeriod(info, BuyTimes.at(info.Id), timeNow);
   canBuyCount = hasBoughtNoneYet ? info.MaxCount : std::max(0, info.MaxCount - GetBuyCount(info.Id));
-  // The first purchase of a period is allowed even if MaxCount is 0.
+  // The servers allow the first purchase of a period even if MaxCount is 0.
   return hasBoughtNoneYet || canBuyCount > 0;
 }
 

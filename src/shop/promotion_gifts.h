@@ -66,7 +66,8 @@ struct DailyPromotionGiftRule {
   WeightRandomSelector Selector;
 };
 
-// A day that is an exception for a rule: on a black one it offers nothing.
+// A day that is an exception for a rule: on a black one it offers nothing. What a white one means is known to the real
+// servers only.
 struct DailyPromotionGiftBlackWhite {
   int32_t Type = 0;  // 0 for a black day, 1 for a white one
   DateTime TimeUtc;  // any time on that day

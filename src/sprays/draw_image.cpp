@@ -78,12 +78,12 @@ Color TextureUtils::Int2Color(int32_t value) {
   return Pixel(byte(24), byte(16), byte(8), byte(0));
 }
 
-// `h` is the hue and must be from 0 to 359 degrees.
+// `h` is the hue in degrees. The palette's slider gives 0 to 359. Other callers may get white for a hue below 0.
 Color TextureUtils::Convert2RGB(int h, float s, float v) {
   // In each sixth of the circle of hues one channel has the highest value (v) and one the lowest (p), while the third
   // falls (q) or rises (t) from one to the other.
   int sixth = h / 60 % 6;
-  if (sixth < 0) return {};                                          // white, for hues from -60 to -359
+  if (sixth < 0) return {};                                          // white
   float f = static_cast<float>(h) / 60 - static_cast<float>(sixth);  // how far the hue lies in its sixth, 0 to 1
   float p = v * (1 - s), q = v * (1 - f * s), t = v * (1 - (1 - f) * s);
   const Color bySixth[] = {{v, t, p, 1}, {q, v, p, 1}, {p, v, t, 1}, {p, q, v, 1}, {t, p, v, 1}, {v, p, q, 1}};

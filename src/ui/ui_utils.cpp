@@ -76,8 +76,8 @@ UIUtils::Rows::Rows(Node& parent, Node& shape, bool empty) : myParent(parent), m
   // and End ask again when they come to the pressed child, and leave it alone.
   for (auto* child : parent.Children())
     if (child != &shape && Clicks::KeepIfPressed(*child)) break;  // No other one is pressed.
-  // A template that lies in the list is its first child and stays hidden. The rows follow behind it. Without data there
-  // are no rows: End then hides all children from the first one on, and so the template, too.
+  // A template that lies in the list becomes its first child, and the rows follow behind it. In an empty list End hides
+  // all children, and so the template, too.
   if (empty || shape.Parent() != &parent) return;
   if (shape.SiblingIndex() != 0) shape.SetSiblingIndex(0);
   shape.SetActive(false);

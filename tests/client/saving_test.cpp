@@ -92,6 +92,19 @@ TEST_F(Saving, ADamagedDatabaseCostsNoMoreThanItsLastChanges) {
   EXPECT_GT(damagesFound, rounds / 4);
 }
 
+// A value can be damaged on the disk while the server runs. The good copy must stay then.
+TEST_F(Saving, ADamagedValueDoesntGetIntoTheCopy) {
+  ExpectError("server.db can't be copied");
+  Database database(folder);
+  database.Write({{"part", "first", "a value to be found"}});
+  // SQLite doesn't keep so much in memory, so that it reads the first value from the disk again.
+  for (int i = 0; i < 8; ++i) database.Write({{"part", std::to_string(i), std::string(1 << 20, 'x')}});
+  database.EmptyJournal();
+  ASSERT_TRUE(database.MakeCopy());
+  Damage(folder / "server.db", Files::Read(folder / "server.db").find("a value to be found"));
+  EXPECT_FALSE(database.MakeCopy());
+}
+
 // A loss of power can leave such a file.
 TEST_F(Saving, AnEmptyDatabaseIsReplacedByItsCopy) {
   ExpectError("server.db is damaged (it is missing or empty)");
@@ -314,6 +327,18 @@ TEST_F(Saving, ADaysGainsAndUnheardNewsOutlastTheServer) {
     auto& unheard = news.saved.Unheard.at(playerId);
     ASSERT_EQ(unheard.size(), 1u);
     EXPECT_EQ(unheard[0].Items, (Reward{{1, 100}}));
+  }
+}
+
+TEST_F(Saving, WhatIsGoneWhenTheServerEndsStaysGone) {
+  for (bool isThere : {false, true, false}) {
+    LocalServer server(0, folder);
+    auto& unheard = server.Get<NewsService>().saved.Unheard;
+    EXPECT_EQ(unheard.contains(7), isThere);
+    if (isThere)
+      unheard.erase(7);
+    else
+      unheard[7] = Empty;
   }
 }
 

@@ -3,6 +3,7 @@
 #include "battle/match/lobby_manager.h"
 #include "battle/objects/game_object_manager.h"
 #include "collection/collection_requests.h"
+#include "collection/item_state.h"
 #include "collection/screens/character_detail.h"
 #include "collection/screens/character_selector.h"
 #include "engine/camera.h"
@@ -96,6 +97,12 @@ TEST_F(CollectionInMatch, HeroesChangePlacesOnTheirRingAndStayOutOfTheMatch) {
   goToRing();
   EXPECT_EQ(ring.GetCurrentCharacterId(), 100) << "his own hero is in front again";
   SavePicture("ring_again");
+  ring.Prev();
+  for (int32_t hero : {101, 100}) {  // He changes his hero while all of them walk.
+    ItemState::Wear(Me(), *CollectionManager::GetCollectionInfo(hero));
+    EXPECT_EQ(ring.GetCurrentCharacterId(), hero);
+  }
+  Wait(2);
   Click("ToRobotBtn");
 
   Click("PlayBtn");

@@ -148,14 +148,20 @@ TEST_F(CollectionRules, WhatHasExpiredGoesAndHidesNoValidCopy) {
 TEST_F(CollectionRules, ALookThatRunsOutIsTakenOffAtOnce) {
   Gets({{2000, 1}});
   auto& look = *CollectionManager::GetCollectionInfo(2000);
-  for (auto* player : {&Me(), &MeOnServer()}) player->EquipCollection(look);
+  constexpr int32_t kHammer = 311;
+  constexpr int32_t kHammerSkin = 6700;
+  for (auto* player : {&Me(), &MeOnServer()}) {
+    player->EquipCollection(look);
+    player->SelectWeaponSkin(kHammer, kHammerSkin);
+  }
   auto end = New<CollectionParamExpireTime>();
   end->ExpireTime = DateTime::Now().AddMilliseconds(500);
-  MeOnServer().GetCollectionData(IndexOf(2000))->AddParam(end);
+  for (int32_t id : {2000, kHammerSkin}) MeOnServer().GetCollectionData(IndexOf(id))->AddParam(end);
   Wait(4);
   for (auto* player : {&Me(), &MeOnServer()}) {
     EXPECT_FALSE(player->ExistCollection(2000));
     EXPECT_EQ(player->GetSelectedSkin(100), 100);
+    EXPECT_FALSE(player->WeaponSkins.contains(kHammer));
   }
 }
 

@@ -246,6 +246,7 @@ TEST_F(Collecting, AHoldRaisesTheHeroWithOneRequestAndABookHisSkill) {
   EXPECT_FALSE(FindVisible("SkillTab/Content"));  // the other skill, which takes the same books, wants two
   Gets({{5800, 1}});
   EXPECT_TRUE(FindVisible("SkillTab/Content"));
+  EXPECT_EQ(TextOf("CostLessCountText"), "2/3");
   Click("AboutTab");
   Look("hero_about");
   ExpectSameAfterNewLogin();
@@ -329,6 +330,26 @@ TEST_F(Collecting, AKitIsPreviewedWornLockedAndTakenOff) {
   Click("KitBookBtn");
   EXPECT_NE(TextOf("AllWeaponKitPanel/KitName"), "???");
   ExpectSameAfterNewLogin();
+}
+
+TEST_F(Collecting, AKitThatIsChosenBeforeAReplyAboutAnotherOneStaysChosen) {
+  OpenHammer();
+  auto& kits = *FindVisible("FreeKitGrid");
+  int32_t chosen = IndexOf(4002);
+  auto pressThenChoose = [&](std::string_view button) {
+    FindVisible(button)->Get<Button>()->Click();
+    for (auto* cell : kits.GetAll<WeaponKitItem>())
+      if (cell->myData->Index == chosen) cell->myBtn->Click();
+    Wait(0.6);  // else the next click on it would be a double one
+    for (auto* cell : kits.GetAll<WeaponKitItem>())
+      EXPECT_EQ(cell->mySelectObj->IsActiveSelf(), cell->myData->Index == chosen) << button;
+    EXPECT_TRUE(FindVisible("WearBtn"));
+  };
+  ClickKit("FreeKitGrid", 4001);
+  pressThenChoose("WearBtn");
+  ClickKit("WearedKitSlots", 4001);
+  pressThenChoose("TakeOffBtn");
+  EXPECT_EQ(Me().GetWearedKitByWeapon(311, 0), 0);
 }
 
 TEST_F(Collecting, WhatIsBoughtInTheShopAboveAWeaponsPageIsThereOnTheWayBack) {

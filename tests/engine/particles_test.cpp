@@ -115,4 +115,30 @@ TEST_F(Particles, FaceTheCameraInTheirSizeAndColour) {
   }
 }
 
+// As a chest's in a window, which stands on a stage of its own, far from what the player's camera looks at.
+TEST_F(Particles, ComeNearerToTheCameraThatDrawsThem) {
+  auto* main = (new Node("Main"))->Add<Camera>();
+  main->node->tag = "MainCamera";
+  main->target = Texture::Target(20, 10);
+  main->node->SetPosition({0, 300, 0});
+  auto* camera = (new Node("Camera"))->Add<Camera>();
+  camera->background = {0, 0, 0, 1};
+  camera->node->SetPosition({0, 0, -10});
+  auto* system = Make(R"({"rate": 0, "bursts": [{"count": 1}], "speed": [0, 0], "size": [2, 2], "loop": false})");
+  system->node->SetPosition({3, 1, 0});
+  system->SimulateByHand(0.5);
+  auto draw = [&](float nearer) {
+    system->node->Get<ParticleRenderer>()->nearer = nearer;
+    Camera::DrawAll();
+    return Screen::TakeScreenshot();
+  };
+  Bitmap usual = draw(0), near = draw(2);
+  Vector3 middle = camera->View().WorldToScreen({3, 1, 0});
+  ExpectColor(usual, static_cast<int>(middle.x), static_cast<int>(middle.y), kWhite);
+  int32_t different = 0;
+  for (int y = 0; y < 100; ++y)
+    for (int x = 0; x < 200; ++x) different += std::abs(usual.At(x, y).r - near.At(x, y).r) > 64;
+  EXPECT_LE(different, 2);
+}
+
 }  // namespace

@@ -612,6 +612,10 @@ TEST_F(Events, DecorationsRaiseTheChristmasCheer) {
   Wait(0.4);
   SavePicture("christmas_gift");
   Click("Panel/Btn");
+  EXPECT_FALSE(TakesRewards(/*within=*/2)) << "the bar isn't full yet, and nothing is lost";
+  for (auto* player : {&Me(), &MeOnServer()}) player->AddDecorationsInUse(5601);
+  Click("GiftBtn");
+  Click("Panel/Btn");
   EXPECT_TRUE(TakesRewards());
   Click("Christmas/MoreBtn");
   Wait(0.4);

@@ -198,6 +198,35 @@ TEST_F(Outcome, TheBestAgainstABossIsWhoHasStruckItMost) {
   for (auto& line : result->lines) EXPECT_EQ(line.mvp, line.player == second.player);
 }
 
+TEST_F(Outcome, GemsAndBlowsAgainstABossCountForThePoints) {
+  constexpr int32_t kGemRush = 7;
+  constexpr int32_t kBoss = 12;
+  ASSERT_TRUE(EnterLobby());
+  auto expectBest = [](sim::Match& match, sim::Seat& best) {
+    match.Finish(0);
+    for (auto& seat : match.seats) {
+      if (&seat != &best) EXPECT_LT(seat.data->GameScore, best.data->GameScore);
+    }
+  };
+  auto begin = [&](int32_t game) -> sim::Match& {
+    auto& match = games.CreateMatch(OrderOf(game));
+    while (match.phase != sim::Match::Phase::Playing) match.Step();
+    return match;
+  };
+
+  auto& rush = begin(kGemRush);
+  auto& mines = *rush.game.To<GameTeamMine>().MineRecorder;
+  for (auto& seat : rush.seats) mines.GetGameData(seat.Id())->TotalMineCount = 5;
+  mines.GetGameData(rush.seats[1].Id())->TotalMineCount = 15;
+  expectBest(rush, rush.seats[1]);
+
+  auto& fight = begin(kBoss);
+  auto& boss = **std::ranges::find(fight.fighters, sim::Fighter::kMonsterFaction, &sim::Fighter::Faction);
+  for (auto& seat : fight.seats) seat.data->KillCount = 1;
+  fight.seats[1].damageToBoss = boss.self.GetProp(PropType::MaxHp) / 2;
+  expectBest(fight, fight.seats[1]);
+}
+
 TEST_F(Outcome, TheWarningOfTheFogGoesWithTheFallen) {
   constexpr int32_t kArena = 3;
   ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(kArena)));

@@ -123,7 +123,7 @@ TEST_F(GuildLife, TwoLeadersChangeItsSettingsAtOnce) {
   Type("GuildModifierUI/Notice", "Hello");
 
   auto saves = New<GuildModiferRequest>();
-  saves->GuildIcon = MeManager::MainGuild()->Icon;
+  saves->GuildIcon = "TeamIcon/OfANewerClient";
   saves->GuildNotice = "Bob's notice";
   saves->JoinLimitType = static_cast<int32_t>(GuildJoinLimitType::Closed);
   ASSERT_EQ(bob.SendRequest(ReqType::PLAYER_MODIFER_GUILD, saves).errCode, 0);
@@ -131,6 +131,7 @@ TEST_F(GuildLife, TwoLeadersChangeItsSettingsAtOnce) {
   Click("SaveBtn");
   ASSERT_TRUE(Reads("GuildPanel/Notice", "Hello"));
   auto& guild = *MeManager::MainGuild();
+  EXPECT_EQ(guild.Icon, saves->GuildIcon);
   EXPECT_EQ(guild.JoinLimitType, GuildJoinLimitType::Closed);
   EXPECT_FALSE(guild.AllowChallenge);
 }

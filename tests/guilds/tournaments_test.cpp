@@ -94,6 +94,11 @@ TEST_F(Tournaments, RunFromTheSignUpToTheReward) {
   EXPECT_FALSE(IsOpen("TeamFriendsPanel"));
   EXPECT_EQ(GroupOf(200, 1)->TeamDict.size(), 4u);
   EXPECT_TRUE(GroupOf(200, 0)->TeamDict.empty()) << "nobody has reached the final";
+  int32_t ownTeam = Competition().CompetitionTeamId;
+  WindowManager::Open<CompetitionIndexPanel>()->Init(CompetitionManager::kRegularId, 0, 0);  // another tournament
+  Wait(0.5);
+  CloseWindow();
+  EXPECT_EQ(Competition().CompetitionTeamId, ownTeam);
   int32_t diamonds = Me().Diamond();
   for (auto* text : {"进入01小组赛决赛", "获得01小组赛冠军"}) {
     EnterGame();
@@ -351,6 +356,21 @@ TEST_F(Tournaments, WhoStillLooksAtHisResultWhenTheNextGameBeginsCanComeBackInto
   ASSERT_TRUE(WaitUntil([&] { return !seat.link; }, 5));
   EXPECT_TRUE(WaitUntil([&] { return bool(seat.link); }, 40));
   EXPECT_TRUE(MeManager::MainGame());
+}
+
+TEST_F(Tournaments, WhoComesBackIntoHisGameDoesNotSeeTheBracketFirst) {
+  SignUp("Cup100");
+  Begin();
+  EnterGame();
+  Restart();
+  ASSERT_TRUE(EnterLobby());
+  bool hasSeenBracket = false;
+  auto isBack = [&] {
+    hasSeenBracket |= bool(FindVisible("CompetitionGroupPanel"));
+    return World::SceneName() == "Garden";
+  };
+  ASSERT_TRUE(WaitUntil(isBack, 20));
+  EXPECT_FALSE(hasSeenBracket);
 }
 
 struct TournamentsOnDisk : Tournaments {

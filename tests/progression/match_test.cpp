@@ -74,6 +74,25 @@ TEST_F(RankedMatch, ABeginnerLosesNeitherAStarNorACard) {
   }
 }
 
+TEST_F(RankedMatch, ALostStarIsToldBeforeTheTeamPlaysAgain) {
+  ASSERT_TRUE(EnterLobby());
+  for (auto* player : {&Me(), &MeOnServer()}) player->ItemDict[PlayerItemType::Score] = 28;
+  Click("PrivateBtn");
+  Click("Game1");
+  ASSERT_TRUE(WaitFor("TeamPanel"));
+  auto order = DuelIn(1);
+  order.listType = GameListType::Ranking;
+  ASSERT_TRUE(EnterMatch(order));
+  Mine().Finish(1);
+  Wait(0.5);
+  LobbyManager::ExitToLobby();
+  ASSERT_TRUE(WaitFor("RankChangePanel/CloseText"));
+  SavePicture("star_lost_over_the_team");
+  Click("RankChangePanel/CloseBtn");
+  Wait(0.5);
+  EXPECT_TRUE(FindVisible("TeamPanel") && !FindVisible("RankChangePanel"));
+}
+
 // The match that he has left ends while he plays the next one, and both cost him a star.
 TEST_F(RankedMatch, StarsOfTwoMatchesAreShownToGoOnce) {
   ASSERT_TRUE(EnterLobby());

@@ -2,6 +2,7 @@
 
 #include "../collection/collection_fixture.h"
 #include "progression/battle_pass.h"
+#include "progression/leaderboards.h"
 #include "progression/player_rank_manager.h"
 #include "progression/screens/rank_panels.h"
 #include "progression/season_manager.h"
@@ -431,6 +432,16 @@ TEST_F(Progressing, TheBoardsShowTheBestAndHisOwnPlace) {
   EXPECT_FALSE(FindVisible("TopPanel/HistoryRankObj"));
   Me().SetLevel(20);
   EXPECT_TRUE(FindVisible("TopPanel/HistoryRankObj"));
+
+  auto& boards = *TopManager::Instance();
+  boards.MarkAsDirty();
+  boards.GetTop(TopType::RankTop, 0, {});
+  boards.MarkAsDirty();  // The window closes before the reply.
+  Wait(0.3);
+  bool arrived = false;
+  boards.GetTop(TopType::RankTop, 0, [&](auto&) { arrived = true; });
+  EXPECT_FALSE(arrived) << "an old board is shown";
+  EXPECT_TRUE(WaitUntil([&] { return arrived; }, 2));
 }
 
 }  // namespace

@@ -155,6 +155,27 @@ TEST_F(ShopMishaps, ANewPriceIsSeenBeforeItIsPaid) {
   }
 }
 
+TEST_F(ShopMishaps, WhoWantsToKeepHisCouponKeepsItAtANewPrice) {
+  BuyConfirmPanel::AskToBuy(kSkin);
+  Click("CouponObj");
+  Click("NotUseCouponBtn");
+  const_cast<CollectionInfo&>(ItemParts::InfoOf(kSkin)).Price[PlayerItemType::Diamond] = 600;
+  Click("SelectCouponPanel/BuyBtn");
+  Click("BuyConfirmPanel/Diamond");
+  ASSERT_TRUE(WaitFor("CollectionRewardDialog"));
+  EXPECT_TRUE(Me().ExistCollection(kCoupon));
+}
+
+TEST_F(ShopMishaps, VouchersAreBoughtAtThePriceThatThePlayerHasRead) {
+  BuyChestVoucherConfirmPanel::Popup(kVoucher, Me().GetCollectionAmount(kVoucher) + 1, {});
+  const_cast<CollectionInfo&>(ItemParts::InfoOf(kVoucher)).Price[PlayerItemType::Diamond] = 70;
+  for (int purchases : {0, 1}) {
+    Click("BuyChestVoucherConfirmPanel/ConfirmBtn");
+    Wait(0.2);
+    EXPECT_EQ(Asked(ReqType::PLAYER_COLLECTION_ACTIVE), purchases);
+  }
+}
+
 TEST_F(ShopMishaps, AChestThatOpenedUnheardIsNotPaidForWithKeys) {
   constexpr int32_t kIronChest = 5001;
   Gets({{kIronChest, 1}});

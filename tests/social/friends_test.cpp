@@ -274,8 +274,9 @@ TEST_F(Friends, WhatOneDoesReachesTheOther) {
   Me().Award(Give(MeOnServer(), {{Const::PLAYER_CHANGE_NAME_CARD_ID, 1}}, DCSourceOperate::Debug),
              DCSourceOperate::Debug);
   WindowManager::Instance()->Popup("ChangeNamePanel");
-  for (auto [name, refusal] : {std::pair("bob", "PLAYER_NAME_DUPLICATE"), std::pair("外挂", "PLAYER_NAME_ILLEGAL"),
-                               std::pair("\u3164", "PLAYER_NAME_EMPTY")}) {
+  for (auto [name, refusal] :
+       {std::pair("bob", "PLAYER_NAME_DUPLICATE"), std::pair("外挂", "PLAYER_NAME_ILLEGAL"),
+        std::pair("\u3164", "PLAYER_NAME_EMPTY"), std::pair("\u200B \u200B", "PLAYER_NAME_EMPTY")}) {
     Type("ChangeNamePanel/Input", name);
     Click("ChangeNamePanel/Btn");
     Confirm();

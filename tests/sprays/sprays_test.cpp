@@ -336,6 +336,19 @@ TEST_F(Spraying, TheBackKeyAsksBeforeADrawingIsLost) {
   EXPECT_FALSE(IsOpen("DrawPanel"));
 }
 
+TEST_F(Spraying, WhatIsSavedWhileThePictureMovesIsNotAskedForAgain) {
+  ASSERT_NO_FATAL_FAILURE(BeginsADrawing());
+  Click("MoveBtn");
+  Click("MoveArrow/Up");
+  Click("SaveBtn");
+  Click("MessageDialog/CloseBtn");
+  Wait(0.6);  // Until then a touch at that place counts as the second of two quick ones.
+  Click("MoveBtn");
+  PressBack();
+  Wait(0.5);
+  EXPECT_FALSE(FindVisible("YesBtn") || IsOpen("DrawPanel"));
+}
+
 TEST_F(Spraying, AMatchThatBeginsByItselfTakesNoDrawingAway) {
   ASSERT_NO_FATAL_FAILURE(BeginsADrawing());
   Click("SaveBtn");

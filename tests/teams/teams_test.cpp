@@ -616,6 +616,24 @@ TEST_F(Teams, WhoLeavesAMatchEarlySeesWhoStillPlays) {
   EXPECT_TRUE(WaitUntil([&] { return playing() == 0; }, 5));
 }
 
+TEST_F(Teams, TheEndOfAMatchThatATeamHasLeftDoesntTakeItOutOfItsNextOne) {
+  ASSERT_TRUE(EnterLobby());
+  OtherClient other(*this, "other");
+  ASSERT_NO_FATAL_FAILURE(EntersAMatchWith(other));
+  auto& games = server.Get<GameService>();
+  auto* first = games.MatchOf(other.id);
+  other.SendRequest(ReqType::PLAYER_TEAM_LEAVE);  // He goes on playing.
+  LobbyManager::ExitToLobby();
+  ASSERT_TRUE(WaitForScene("NewLobby") && WaitUntil([] { return Mine().Status == TeamStatus::Idle; }, 5));
+  Click("AddRobotBtn1");
+  Click("TeamPanel/StartBtn");
+  Click("ConfirmDialog/ConfirmBtn");
+  ASSERT_TRUE(WaitForScene("Garden") && games.MatchOf(Me().Id) != first);
+  first->Finish(0);
+  Wait(0.5);
+  EXPECT_EQ(server.Get<TeamService>().TeamOf(Me().Id)->Status, TeamStatus::Game);
+}
+
 TEST_F(Teams, WhoComesBackIntoAMatchSeesHisRoomOnlyIfThatFails) {
   ASSERT_TRUE(EnterLobby());
   OtherClient other(*this, "other");

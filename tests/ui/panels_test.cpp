@@ -73,6 +73,12 @@ TEST_F(Panels, ALoginElsewhereEndsTheSession) {
   EXPECT_EQ(Heard(), "");
   Tap("CloseBtn");
   EXPECT_EQ(Heard(), "logout ");
+
+  scene->Destroy();  // Between two scenes there are no windows, so nobody can read the message first.
+  World::RunFrame(0.1);
+  ReadTemplate(Json::Parse(R"({"GlobalWindowManager": {}})"), "test")->Copy();
+  MyEventManager::OnLoginReplace();
+  EXPECT_EQ(Heard(), "logout ");
   UiHooks::Logout = {};
 }
 

@@ -183,7 +183,7 @@ void UsableBagDetailItem::UseBtnClickHandler() {
 }
 
 void UsableBagDetailItem::Use() {
-  // An item of this type raises a currency or the key pool, by a push. Any other gives rewards, which are added here.
+  // An item of this type raises a currency or the key pool, by a push. Any other gives rewards.
   if (collectionInfo->CollectionType == CollectionType::AffectPropItem) {
     auto used = [id = myInfo.Id(), refresh = RefreshCallback()] {
       WindowManager::Open<AffectPropItemRewardPanel>()->Init(*AffectPropItemManager::GetInfo(id));
@@ -192,9 +192,8 @@ void UsableBagDetailItem::Use() {
     return OperPlayerUseAffectPropItem::DoOperation(myInfo.Id(), {this, used});
   }
 
-  // This callback doesn't end with the pane: the rewards must be added even if the player has closed the bag.
+  // This callback doesn't end with the pane: the player sees the rewards even if he has closed the bag.
   auto used = [refresh = RefreshCallback()](const PlayerRewardResponse& rep) {
-    Me().Award(rep.CollectionList, DCSourceOperate::SelectableItemUseAward);
     LobbyUIRoot::PopupRewardInQueue(rep.CollectionList);
     refresh();
   };

@@ -173,7 +173,7 @@ Routine CharacterLevelUpPanel::PourEssences() {
     float step = std::min({FrameTime::delta * speed, essences - myUsedEss + kBeyond, goal - myExp + kBeyond});
     myUsedEss += step;
     myExp += step;
-    if (myUsedEss >= essences) break;
+    if (myUsedEss >= essences) break;  // If this has gained a level, the reply shows it.
 
     bool hasGainedLevel = myExp >= goal;
     if (hasGainedLevel) {
@@ -251,6 +251,11 @@ void CharacterSkillLevelUpPanel::Init(int32_t classId) {
   myLevelUpParent->SetActive(OwnsHero(classId) && !skills.empty());
   mySkillDescText->text = "";
   if (!skills.empty()) Select(*myIconList[0]);
+
+  // The player may be given books while he looks at the skills.
+  Me().OnCollectionActive.Add(this, [this](Player&, int32_t, const CollectionInfo& info, int32_t) {
+    if (myIcon && info.CollectionType == CollectionType::SkillBook) ShowSkill();
+  });
 }
 
 void CharacterSkillLevelUpPanel::Select(CharacterSkillIconLevel& icon) {

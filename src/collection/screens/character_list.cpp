@@ -113,9 +113,11 @@ void CharacterSelector::FollowChoice() {
 void CharacterSelector::BringOwnHero() {
   // Before Started the ring is empty.
   if (myCharacterPos.empty() || GetCurrentCharacterId() == Me().CharacterClassId) return;
-  for (auto& [character, walk] : myCharacterPos)
+  for (auto& [character, walk] : myCharacterPos) {
+    walk.Stop();
     if (character)
       GameObjectManager::Instance()->DestroyGameObject(character->myCharacterEntity()->Id, /*immediate=*/true);
+  }
   myCharacterPos.clear();
   FillRing();
 }
@@ -158,20 +160,20 @@ MyCharacter* CharacterSelector::Create(int32_t classId, int32_t slot) {
   entity->ActionHandler = New<ActionHandlerCharacter>();
   entity->ActionHandler->Entity = entity.get();
   Formula::CALC_PROP(*entity);
-  auto* character = dynamic_cast<MyCharacter*>(GameObjectManager::Instance()->InstantiateGameObject(*entity));
-  Ptr(character)->PlayActions(entity->ActionHandler);
+  // A Ptr throws if the hero has no template.
+  Ptr character = dynamic_cast<MyCharacter*>(GameObjectManager::Instance()->InstantiateGameObject(*entity));
+  character->PlayActions(entity->ActionHandler);
   character->myMoveAgent->InstanceMoveObj();
   character->node->layer = Layers::NumberOf("Character");       // where a SceneInputPanel looks for him
   character->node->Add<BoxCollider>()->size = {1.4f, 4, 1.4f};  // metres, so that a tap hits him easily
-  return character;
+  return character.get();
 }
 
 int32_t CharacterSelector::GetCurrentCharacterId() const {
   return myCharacterPos[myMainSlotIndex].character->myCharacterEntity()->CharacterInfo()->ClassId;
 }
 
-// All heroes walk a slot further to the side on which the tapped one stands. So it isn't he who comes to the main slot,
-// but the one from its other side.
+// A tap pushes a hero on, away from the main slot, and all others follow. So the one from the other side comes there.
 void CharacterSelector::OnClickCharacter(MyCharacter* character) {
   auto standsOn = [&](int32_t slot) { return myCharacterPos[slot].character.get() == character; };
   if (standsOn(myMainSlotIndex)) return;

@@ -54,7 +54,10 @@ void CharacterUnit::InitNewMark() {
 // Called with each new record of the player, in which he may have other heroes, looks and levels.
 void CharacterUnit::FollowPlayer() {
   auto& me = Me();
-  if (myUpdateGray) me.OnCollectionActive.Add(this, [this](auto&&...) { RefreshGray(); });
+  if (myUpdateGray) {
+    me.OnCollectionActive.Add(this, [this](auto&&...) { RefreshGray(); });
+    me.OnCollectionRemove.Add(this, [this](auto&&...) { RefreshGray(); });  // A lent hero may have run out.
+  }
   if (myUseEquippedSkin) me.OnCollectionEquip.Add(this, [this](auto&&...) { RefreshIcon(); });
   RefreshIcon();
   UpdateLevel();

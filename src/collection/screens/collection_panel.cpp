@@ -327,6 +327,7 @@ void CollectionBuyEquipPanel::Init(const CollectionInfo& info) {
 
 // Called with each new record of the player, whose events must be listened to anew.
 void CollectionBuyEquipPanel::FollowPlayer() {
+  Me().OnCollectionActive.Add(this, [this](auto&&...) { Redraw(); });  // The item may be a gift.
   Me().OnCollectionRemove.Add(this, [this](auto&&...) { Redraw(); });  // A lent item has run out.
   Redraw();
 }

@@ -82,12 +82,14 @@ REGISTER_COMPONENT(EssencesPoolInfoPanel)
 REGISTER_COMPONENT(EssencesFullMark)
 
 void EssencesPoolUI::Created() { myBtn->OnClick.Add(this, &EssencesPoolUI::Pick); }
-void EssencesPoolUI::Enabled() { Run(EachSecond()); }
+void EssencesPoolUI::Enabled() {
+  Parts::Show(myClickEffect, false);  // else the effect of an earlier press would play again
+  Run(EachSecond());
+}
 void EssencesPoolUI::HandlePlayerUpdate() { UpdateContent(); }
 
 // The pool fills by itself, and the client reckons its content from the time.
 Routine EssencesPoolUI::EachSecond() {
-  Parts::Show(myClickEffect, false);
   for (;;) {
     if (MeManager::MainPlayer()) UpdateContent();
     co_await Seconds(1);

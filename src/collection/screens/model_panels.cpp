@@ -104,7 +104,8 @@ void CollectionModels::Show(int32_t classID, int32_t slotIndex, Callback<void()>
   }
   auto arrived = [=, request = myRequests[slotIndex], this](const Weak<UIModel>& model) {
     if (!model || request != myRequests[slotIndex]) return;
-    // Another slot may have loaded the same model meanwhile. UIModelManager destroys the one that isn't placed.
+    // Another slot may have loaded the same model meanwhile. UIModelManager destroys each model that has no parent
+    // after this call.
     auto kept = myModelDict.Get(classID);
     Place(kept ? *kept : *model, classID, slotIndex);
     if (myModelDict.Count() > myUnloadBatchCount) TryUnloadModel();

@@ -312,11 +312,12 @@ void WeaponDetailPanel::DoWear(int32_t weapon, int32_t slot, int32_t index) {
     SetKitBySlot(index, slot)->PlayWearFadeinAnim();
     myProps->UpdateProps();
   }
-  Select(kNone, kNone);
+  int32_t chosenFreeKit = SelectedFreeIndex();
   if (int row = RowOfEntry(index); row >= 0) {
     myKitInfoList.RemoveAt(row);
     ShowFreeKits();
   }
+  KeepChoice(chosenFreeKit);
 }
 
 void WeaponDetailPanel::HandleTakeOffClicked() {
@@ -334,9 +335,16 @@ void WeaponDetailPanel::DoTakeOff(int32_t weapon, int32_t slot, int32_t index) {
     SetKitBySlot(/*index=*/0, slot);
     myProps->UpdateProps();
   }
-  Select(kNone, kNone);
+  int32_t chosenFreeKit = SelectedFreeIndex();
   bool belongsInList = weapon == myClassId || myShowAllToggle->IsOn();
   if (belongsInList && RowOfEntry(index) < 0) InsertFreeWeaponKit(index);
+  KeepChoice(chosenFreeKit);
+}
+
+// The kit that was put on or taken off is no longer chosen. But by the time of the reply the player may have chosen
+// another one, whose row can have moved.
+void WeaponDetailPanel::KeepChoice(int32_t freeKit) {
+  Select(RowOfEntry(freeKit), SelectedWornIndex() > 0 ? myCurWearedSlot : kNone);
 }
 
 // This needs no myRequest: if the player taps twice, the second request changes nothing.

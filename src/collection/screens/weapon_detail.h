@@ -62,6 +62,7 @@ class WeaponDetailPanel : public Component {
   void Select(int freeRow, int32_t wornSlot);  // Only one kit can be chosen: the other argument is -1, or both are.
   int32_t SelectedWornIndex() const;           // the chosen kit if it is worn, else 0
   int32_t SelectedFreeIndex() const;           // the chosen kit if it is free, else 0
+  void KeepChoice(int32_t freeKit);            // `freeKit`: what SelectedFreeIndex gave before the list has changed
   void UpdateBtnActive();
 
   void HandleWearClicked();

@@ -196,7 +196,8 @@ void WeaponPropList::UpdatePropChange(int32_t wornKit, int32_t freeKit) {
                            WeaponKitManager::CalcWeaponFinalProps(myClassId, with));
 
   for (auto& [type, change] : diff) {
-    // A value without a row is 0 now. For a worn kit the new row shows what it would be without that kit.
+    // A value without a row is 0 now. If a worn kit has taken 5 away, the new row shows "5 (-5)": what the value would
+    // be without that kit, and what the kit does to it.
     if (!myPropItemDict.contains(type)) {
       InstantiatePropItem(type, isPreview ? 0 : -change).PlayFadeinAnim();
       myTempPropItems.Add(type);

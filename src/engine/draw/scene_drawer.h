@@ -23,6 +23,7 @@ struct MeshLook {
 class SceneDrawer {
  public:
   void Begin(const CameraView& camera, const Lighting& light = {});
+  Vector3 Eye() const { return myEye; }  // where the camera of the last Begin stands
   // Whether something in these bounds is seen, or could cast a shadow on what is seen.
   bool CanAffectPicture(const Bounds& bounds) const;
   // There is one material for each slot of the mesh; a slot without one isn't drawn. `own` are values of this object

@@ -380,10 +380,9 @@ void CompetitionIndexPanel::Init(int32_t competitionId, int32_t level, int32_t i
   myCompId = competitionId != 0 ? competitionId : Competition().CompetitionId;
   myLevel = level;
   myIndex = index;
-  // Competition() keeps one tree of groups. That of the player's own tournament came when it began. In place of it the
-  // window fetches that of another tournament, but only when it opens, which it does at level 0.
-  bool isOwn = myCompId == Competition().CompetitionId;
-  bool fetch = Competition().GroupBriefLists.IsAbsent() || (level == 0 && !isOwn);
+  // Competition() keeps the groups of one tournament. Those of this one are fetched if it has others, and anew when the
+  // window opens, which it does at level 0: the tournament may be held again by then, with more groups or fewer.
+  bool fetch = level == 0 || Competition().GroupsOf != myCompId;
   // An answer about the groups that were shown before is dropped.
   OperPlayerCompetitionQuery::QueryCompetitionSubIndex(
       myCompId, /*subComId=*/0, fetch,

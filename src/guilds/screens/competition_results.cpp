@@ -191,8 +191,9 @@ void CompetitionVoteItem::Init(const Ref<PlayerBriefInfo>& playerInfo, bool agre
 }
 
 void CompetitionExitVotePanel::Created() {
-  myAgreeBtn->OnClick.Add(this, [] { OperPlayerCompetitionGiveup::Vote(true); });
-  myRefuseBtn->OnClick.Add(this, [] { OperPlayerCompetitionGiveup::Vote(false); });
+  auto vote = [this](bool agree) { myRequest.Run([=] { OperPlayerCompetitionGiveup::Vote(agree); }); };
+  myAgreeBtn->OnClick.Add(this, [=] { vote(true); });
+  myRefuseBtn->OnClick.Add(this, [=] { vote(false); });
 }
 
 void CompetitionExitVotePanel::Init(const Ref<CompGiveupVoteInfo>& info) {

@@ -2,6 +2,7 @@
 // The windows that tell how a game of a tournament has ended, who its champions are, and whether a team gives up.
 
 #include "guilds/competition.h"
+#include "ui/controls/single_request.h"
 
 class Button;
 class CompetitionCharacterItem;
@@ -57,4 +58,5 @@ class CompetitionExitVotePanel : public Component {
   Weak<Button> myAgreeBtn, myRefuseBtn;
   Ref<CompGiveupVoteInfo> myInfo;
   CallbackOwner myShown;
+  SingleRequest myRequest;
 };

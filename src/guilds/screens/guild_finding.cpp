@@ -198,6 +198,7 @@ class GuildInitPanel : public Component {
   void AskAgain();
   int32_t excludeGuildCount = 0;
   bool myIsWaiting = false;  // no answer has come yet to the last question
+  CallbackOwner myAsked;     // the owner of that answer
 };
 
 // A guild to which the player has applied may take him in at any time. Its page then takes the place of this window.
@@ -225,7 +226,8 @@ void GuildInitPanel::OnOpen() {
     myItemPrefab->FillList(guilds);
   };
   myItemPrefab->FillList({});
-  OperPlayerGetRecommendGuild::DoOperation(excludeGuildCount, {this, show});
+  // After a second tap on the button, both replies would bring the same guilds. Only the last one counts.
+  OperPlayerGetRecommendGuild::DoOperation(excludeGuildCount, {myAsked.NewOwner(), show});
 }
 
 class SearchGuildPanel : public Component {

@@ -27,9 +27,11 @@ void GuildIconItem::Created() {
 
 void GuildIconItem::Init(const Text& icon) {
   auto icons = ResourceManager::GetSpriteNamesFromAtlas(kAtlas);
-  // A guild's record may name an icon that this client doesn't have. It then shows the first one.
-  IconName = icons.contains(ABUtil::LowerPath(icon)) ? icon : icons[0];
-  myImage->sprite = ResourceManager::LoadSprite(IconName);
+  IconName = icon.empty() ? icons[0] : icon;
+  // A guild's record may name an icon that this client doesn't have. The first one is shown then, but the name stays:
+  // the form of the guild's settings saves it.
+  bool isKnown = icons.contains(ABUtil::LowerPath(IconName));
+  myImage->sprite = ResourceManager::LoadSprite(isKnown ? IconName : icons[0]);
 }
 
 void GuildInfoUI::Created() {

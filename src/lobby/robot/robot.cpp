@@ -431,8 +431,8 @@ void RobotLight::Created() {
   myBtnStart->OnClick.Add(this, &RobotLight::HandleOnStartClick);
 }
 
-// For a new player the start button shines, and most lights wait until he presses it. For all others the lights go on
-// by themselves, as the template has the start button switched off.
+// For a new player the start button shines, and most lights wait until he presses it. All others have no start button,
+// as the template has it switched off, and their lights go on at once.
 void RobotLight::Init() {
   if (!IsNameless()) return Open(/*animate=*/LobbyRobotController::Instance()->myJustLogin);
   myBtnStart->SetEnableButton(true);

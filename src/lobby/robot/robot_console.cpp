@@ -39,9 +39,9 @@ class RobotTalkText : public LobbyRobotScreenUI {
   void Display();
   Text myMultiLanguageKey;
   float myTalkIndex = 0;          // how many characters are shown
-  float myTalkLastIndex = 0;      // how many characters of the tail aren't shown yet
+  float myTalkLastIndex = 0;      // how many characters of the tail are missing while it is typed, otherwise 0
   float myTalkSpeed = 0;          // characters a second; 0 shows the line at once
-  float myRepeatSpeed = 0;        // the same for the tail
+  float myRepeatSpeed = 0;        // characters of the tail a second
   int32_t myTalkLength = 0;       // characters before the tail
   int32_t myRepeatLastIndex = 0;  // characters of the tail
   int32_t myRepeatCount = 0;      // how often the tail is typed; 0 is without end
@@ -253,12 +253,11 @@ bool RobotTalkText::TypeTail() {
   return true;
 }
 
-// While the tail is typed, myTalkLastIndex tells how many of its characters are still missing.
 void RobotTalkText::Display() {
   int shown = static_cast<int>(myTalkIndex);
   if (myTalkLastIndex > 0) {
     shown = TextUtils::Length(myContent) - static_cast<int>(myTalkLastIndex);
-    // Once no character is missing, this function takes `shown` from here.
+    // kept for the frame in which the tail is complete, when myTalkLastIndex is 0 again
     myTalkIndex = static_cast<float>(std::max(shown, myTalkLength));
   }
   // The last Chinese character of a paragraph takes the one before it to the next row if it would stand there alone.
@@ -465,10 +464,12 @@ RobotTalkText& RobotConsole::Say(const Node& prefab, Node& slot, Callback<void(b
   return line;
 }
 
-// The present line gives way to another one. Should it still end, that must not bring the next line a second time.
+// The present line gives way to another one. Should it still end, or the pause after it, that must not bring the next
+// line a second time.
 void RobotConsole::LeaveLine() {
   if (ClearErrorWhileOutput) RemoveError();
   if (myTalk) myTalk->OnTalkEnd.Clear();
+  StopRoutines();
 }
 
 // Types out the present line of the list below the earlier ones.

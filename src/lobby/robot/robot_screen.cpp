@@ -168,6 +168,7 @@ void LobbyRobotScreenUIRoot::ExitConsole() {
   myRobotController->ExitConsole();
   ShowUI("");
   if (!myPreButtonState) return;  // It was the console of a new player, which StartCommand hasn't opened.
+  // RobotGameSelector has set both buttons already, by the mode that it shows. This is for a scene without it.
   myRobotController->myBtnLB->SetEnableButton(myPreButtonState->first);
   myRobotController->myBtnRB->SetEnableButton(myPreButtonState->second);
   myPreButtonState.reset();

@@ -32,7 +32,7 @@ void BattleRewardItemUI::Init(int32_t collectionId, int32_t count, int32_t index
   bool diamonds = collectionId == static_cast<int32_t>(PlayerItemType::Diamond);
   myItemUI->Init(info, count, /*showRedPoint=*/true);
   // What is precious has an effect behind it.
-  Parts::Show(myNormalEffect, index == 0 && diamonds);
+  Parts::Show(myNormalEffect, index == 0 && diamonds);  // The first reward of a level is for everybody.
   Parts::Show(myPurpleEffect,
               info.Quality == CollectionQuality::Purple || diamonds || info.CollectionType == CollectionType::GameToy);
   Parts::Show(myGoldEffect, info.Quality == CollectionQuality::Gold);

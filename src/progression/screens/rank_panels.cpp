@@ -239,7 +239,7 @@ Routine RankChangePanel::GainStar(int32_t count) {
 // The rank stays the same, and has `count` stars now. The one behind them goes out.
 Routine RankChangePanel::LoseStar(int32_t count) {
   co_await Seconds(myStarDisappearEffectDelay);
-  if (count < 0) co_return;  // The score lies below this rank, which has no star to lose.
+  if (count < 0) co_return;  // The server has sent a rank that is too high for the score: no star of it is lit.
   auto star = ItemParts::ValueAt(myStars, count, myBigStar);
   PlayerEffect(myStarDisappearEffectPrefab, star);
   co_await Seconds(myStarDisappearDelay);

@@ -303,7 +303,8 @@ bool BuyConfirmPanel::Buy(PlayerItemType currency) {
     price = FullPrice(type);
   }
   if (hasChanged) {
-    myCouponIndex = BestCoupon();
+    bool wantsNoCoupon = myCouponIndex == 0;
+    if (!wantsNoCoupon) myCouponIndex = BestCoupon();
     UpdateCouponUI();
     return false;
   }
@@ -362,6 +363,7 @@ void BuyChestVoucherConfirmPanel::Created() {
 void BuyChestVoucherConfirmPanel::Init(int32_t voucherId, int32_t needCount, SuccessCallback successCallback) {
   int32_t owned = Me().GetCollectionAmount(voucherId);
   myVoucherId = voucherId;
+  myNeedCount = needCount;
   myBuyCount = needCount - owned;
   mySuccessCallback = std::move(successCallback);
   myUseCurrency = CurrencyFor(voucherId).value();
@@ -370,8 +372,8 @@ void BuyChestVoucherConfirmPanel::Init(int32_t voucherId, int32_t needCount, Suc
     Text own = Format("buy_chest_voucher_confirm_text_{0}_{1}", voucherId, line);
     return LanguageManager::HasText(own) ? own : Format("buy_chest_voucher_confirm_text_{0}", line);
   };
-  int64_t price = int64_t{ActivityManager::Instance()->GetPrice(voucherId, myUseCurrency)} * myBuyCount;
-  myText1->text = LanguageManager::GetText(keyOf(1), ItemParts::Name(voucherId), price,
+  myPrice = ActivityManager::Instance()->GetPrice(voucherId, myUseCurrency);
+  myText1->text = LanguageManager::GetText(keyOf(1), ItemParts::Name(voucherId), int64_t{myPrice} * myBuyCount,
                                            ItemParts::NameInSentence(myUseCurrency), myBuyCount);
   myText2->text = LanguageManager::GetText(keyOf(2), ItemParts::Name(voucherId), owned);
   ItemParts::ShowIcon(myIcon, voucherId);
@@ -379,14 +381,20 @@ void BuyChestVoucherConfirmPanel::Init(int32_t voucherId, int32_t needCount, Suc
 }
 
 void BuyChestVoucherConfirmPanel::Confirm() {
-  constexpr int32_t kNoCoupon = 0;
-  int32_t count = std::exchange(myBuyCount, 0);  // A second press buys nothing.
-  if (count < 1) return;
+  // A sale may have ended since the window was opened. The player must see the new price before he pays it.
+  if (myPrice != ActivityManager::Instance()->GetPrice(myVoucherId, myUseCurrency))
+    return Init(myVoucherId, myNeedCount, mySuccessCallback);
+
   Prompts::CloseWindowOf(*this);
   auto bought = [goOn = mySuccessCallback](auto&) { goOn(); };
-  // In spite of its name, this request buys the vouchers.
-  OperPlayerCollectionActive::DoOperation(myVoucherId, myUseCurrency, count, kNoCoupon, bought, /*popupFail=*/false,
-                                          ShowBuyError);
+  // Until the reply the player still lacks the vouchers. If he presses the chest's button again meanwhile, the window
+  // asks him once more, but buys nothing.
+  myRequest.Run([&] {
+    constexpr int32_t kNoCoupon = 0;
+    // In spite of its name, this request buys the vouchers.
+    OperPlayerCollectionActive::DoOperation(myVoucherId, myUseCurrency, myBuyCount, kNoCoupon, bought,
+                                            /*popupFail=*/false, ShowBuyError);
+  });
 }
 
 // ---- packages

@@ -101,8 +101,11 @@ class BuyChestVoucherConfirmPanel : public Component {
   Weak<Button> myConfirmBtn;
   Weak<FreeSizeBase> myFreeSize;
   int32_t myVoucherId = 0, myBuyCount = 0;
+  int32_t myNeedCount = 0;  // how many he must have in the end
+  int32_t myPrice = 0;      // of one voucher, as the player sees it
   PlayerItemType myUseCurrency{};
   SuccessCallback mySuccessCallback;
+  SingleRequest myRequest;
 };
 
 // For items that are sold together. The player pays only for those that he lacks.

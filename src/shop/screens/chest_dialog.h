@@ -21,7 +21,8 @@ class ChestRewardDialog : public Component {
   // The same at once. Only the lobby calls it, when it is the chest's turn.
   static void DoShowChestOpenResult(int32_t chestId, const Rewards& rewardList, int32_t count);
   static Text GetChestOpenBtnText(int32_t chestId, bool isBag);  // what the button says, in the bag or in this window
-  // Opens chests, and shows what was in them or why that was refused. `count` as for OperPlayerOpenChest.
+  // Opens chests, and shows what was in them or why that was refused. `count` is how many the player buys in the shop
+  // for that; 0: he opens one that he has.
   static void Open(int32_t chestId, int32_t count = 0, Callback<void()> opened = {});
 
   void Init(int32_t chest, int32_t count = 1);  // `count`: how many of this chest the player has been given

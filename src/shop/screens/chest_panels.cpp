@@ -394,6 +394,8 @@ void ChestRewardPanel::ShowCard(const ChestRewardData& reward) {
 
 REGISTER_COMPONENT(ChestMultiRewardPanel)
 
+// Currencies keep their order. Of the other rewards behind one, the first comes last, as InsertAtRandom puts all others
+// before it.
 Rewards ChestMultiRewardPanel::Shuffled(const Rewards& rewardList) {
   Rewards shuffled;
   int bound = 0;  // what stands before this index keeps its place

@@ -239,9 +239,11 @@ void DailyProductPanel::RefreshProduct(const Text& dailyProductType) {
 
 // The window that asks for a price may be open for a product that this page doesn't have any more.
 void DailyProductPanel::CloseOutdatedOffer(const Text& type) {
-  List<int32_t> products;
-  for (int32_t slot = 0; slot < DailyProductManager::GetMaxSlot(type); ++slot)
-    products.push_back(ProductIn(type, slot).id);
+  List<std::pair<int32_t, int32_t>> products;
+  for (int32_t slot = 0; slot < DailyProductManager::GetMaxSlot(type); ++slot) {
+    auto [id, count] = ProductIn(type, slot);
+    products.emplace_back(id, count);
+  }
   if (products != myShownProducts) BuyConfirmPanel::Close();
   myShownProducts = products;
 }

@@ -50,7 +50,7 @@ class DailyProductPanel : public Component {
   Weak<ToggleGroupDispatcher> myGroup;
   List<Weak<DisplayProductUnit>> myDisplayUnits;
   List<Weak<Node>> myTabList;
-  List<int32_t> myShownProducts;  // their ids, by slot; 0 for an empty one
+  List<std::pair<int32_t, int32_t>> myShownProducts;  // the id and count in each slot; the id is 0 for an empty one
   RoutineSlot myRefreshCorotine;
   RefreshTime myNextPrices;
   SingleRequest myRefreshRequest;

@@ -142,6 +142,7 @@ bool BuyNiuDanSubPanel::InitBaoDi(const ChestInfo& chest) {
   auto prizes = RewardRuleManager::GetCollectionListByPackage(pack);
   if (prizes.size() != 1) return false;
   myBaoDiGo->SetActive(true);
+  // GetRewardTimes tells how often the player has won a pack, GetRewardAtTimes how often he has drawn since.
   int32_t drawsSinceLastWin = player.GetRewardAtTimes(rule->Id).Get(pack);
   Parts::SetText(myBaoDiLeftTime, ToText(int64_t{sureWithDraw} - drawsSinceLastWin));
   for (auto& label : myBaoDiNames) label->text = ItemParts::Name(prizes[0]->Id);

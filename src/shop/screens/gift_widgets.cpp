@@ -208,8 +208,11 @@ void PromotionGiftClientManager::RefreshPromotionGiftBtns() {
   auto add = [this](std::string_view kind, const PromotionGiftInfoBase& gift, int64_t end) {
     return AddBtn(Format("{0}{1}_{2}", BTN_PREFIX, kind, gift.Id), gift.Banner, TimeManager::ToDateTime(end));
   };
-  auto newHero = [&](const NewHeroPromotionGiftInfo& gift, int64_t end, int32_t firstToEndId, int32_t count) {
-    Node* button = gift.Id == firstToEndId ? add("newHero", gift, end) : nullptr;
+  auto newHero = [&](const NewHeroPromotionGiftInfo& gift, int64_t end, int32_t firstToEndId, int32_t count) -> Node* {
+    if (gift.Id != firstToEndId) return nullptr;
+    // The button hides itself when its gift ends. The next one to end then gets a button.
+    myNextHeroGift.Set(*this, TimeManager::ToDateTime(end), [this] { RefreshPromotionGiftBtns(); });
+    auto* button = add("newHero", gift, end);
     if (button) button->Get<PromotionGiftBtn>()->SetCount(count);
     return button;
   };

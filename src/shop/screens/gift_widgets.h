@@ -48,6 +48,7 @@ class PromotionGiftClientManager : public SceneInstance<PromotionGiftClientManag
   Map<Text, Weak<Node>> myPromotionGiftBtns;  // the templates of the buttons, by name
   Weak<Node> myPromotionGiftBtnParent;
   RefreshTime myNextDraw;
+  RefreshTime myNextHeroGift;  // when the gift ends whose button stands for all new heroes
 };
 
 // A banner in the shop, with the gift's content, its price and a button that buys it.

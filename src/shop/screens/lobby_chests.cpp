@@ -176,6 +176,7 @@ void ChestCostProgressUI::Created() {
   if (myTestBtn) myTestBtn->OnClick.Add(this, [this] { Run(myPlay, Play(myTestPre, myTestPost)); });
 }
 
+// Comes after Enabled, which would stop the icons.
 void ChestCostProgressUI::Init() {
   int32_t pre = AmountBeforeMatch(myItemType);
   int32_t post = Me().GetPlayerItem(myItemType);

@@ -323,9 +323,8 @@ void SelectPayPanel::Created() {
 }
 
 void SelectPayPanel::Order(PayType payType, DeviceManager::ResultCallback onResult) {
-  OperPlayerCreatePayOrder::DoOperation(myProductId, payType, /*extData=*/{}, [=](const Text& order) {
-    DeviceManager::Instance().Pay(NameOf(payType), order, onResult);
-  });
+  auto pay = [=](const Text& order) { DeviceManager::Instance().Pay(NameOf(payType), order, onResult); };
+  myRequest.Run([&] { OperPlayerCreatePayOrder::DoOperation(myProductId, payType, /*extData=*/{}, pay); });
 }
 
 void SelectPayPanel::IAPClickHandler() {
@@ -338,7 +337,7 @@ void SelectPayPanel::IAPClickHandler() {
 void SelectPayPanel::OrvellClickHandler() {
   auto& account = MeManager::Instance()->AccountData;
   bool isPublishersAccount = account && LoginType::IsNewLoginType(account->ThirdpartyType);
-  if (isPublishersAccount) return PayUtils::PayOrvell(myProductId);
+  if (isPublishersAccount) return myRequest.Run([&] { PayUtils::PayOrvell(myProductId); });
   Prompts::Tell("请先登录账号");
 }
 

@@ -4,6 +4,7 @@
 #include "device/device_manager.h"
 #include "engine/component.h"
 #include "shop/records.h"
+#include "ui/controls/single_request.h"
 #include "ui/player_ui_base.h"
 
 class Button;
@@ -45,6 +46,7 @@ class SelectPayPanel : public Component {
 
   Weak<Button> myIAPBtn, myWxBtn, myAlipayBtn, myOrvellBtn, myTestBtn;
   int32_t myProductId = 0;
+  SingleRequest myRequest;
 };
 
 // The products of a phone's own store. It is closed, and says so when one of them is pressed.

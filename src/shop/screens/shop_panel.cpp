@@ -56,6 +56,7 @@ class ShopRecommendPanel : public Component {
   Weak<Node> myBannerSlot;
   List<Weak<Node>> myCatBtnEffect;
   RefreshTime myNextChange;
+  RefreshTime myNextDay;
 };
 REGISTER_COMPONENT(ShopRecommendPanel)
 
@@ -114,6 +115,8 @@ void ShopRecommendPanel::RefreshList() {
   }
   AddPromotionGifts();  // above all of these
   myNextChange.Set(*this, ActivityManager::Instance()->NextChange(), [this] { RefreshList(); });
+  // Some gifts can be bought again each day, week or month.
+  myNextDay.Set(*this, RefreshTime::NextDay(), [this] { RefreshList(); });
 }
 
 Node* ShopRecommendPanel::ShowBanner(const Text& goName, const Text& banner) {

@@ -27,8 +27,13 @@ void ChangeNamePanel::OfferCard(int32_t cardId, Callback<void(const std::functio
     OperPlayerCollectionActive::DoOperation(cardId, currency, /*count=*/1, /*couponIndex=*/0,
                                             [](auto& rep) { LobbyUIRoot::PopupRewardInQueue(rep.CollectionList); });
   };
-  Prompts::Ask([=] { run(buy); }, "buy_change_name_card", ItemParts::Name(cardId), ItemState::Price(cardId, currency),
-               ItemParts::NameInSentence(currency));
+  int32_t price = ItemState::Price(cardId, currency);
+  auto agreed = [=] {
+    // A sale may have ended meanwhile. The player must see the new price before he pays it.
+    if (price != ItemState::Price(cardId, currency)) return OfferCard(cardId, run);
+    run(buy);
+  };
+  Prompts::Ask(agreed, "buy_change_name_card", ItemParts::Name(cardId), price, ItemParts::NameInSentence(currency));
 }
 
 int32_t ChangeNamePanel::CardId() const {

@@ -198,14 +198,14 @@ void PlayerInfoPanel::OnUnShieldBtnClick() {
 
 // What the card knows of the other player's doings may be old, so the server is asked first.
 void PlayerInfoPanel::OnChallengeClick() {
-  auto known = [this](const PlayerInfoGetStatusResponse& rep) {
-    auto status = rep.StatusDict.Get(myPlayerInfo->Id);
+  auto known = [info = myPlayerInfo](const PlayerInfoGetStatusResponse& rep) {
+    auto status = rep.StatusDict.Get(info->Id);
     if (!status) return ShowError(ErrCode::PLAYER_NOT_EXIST);
     if (!status->Online) return ShowError(ErrCode::PLAYER_SOLO_CHALLENGE_OFFLINE);
     if (status->InGame()) return ShowError(ErrCode::PLAYER_SOLO_CHALLENGE_IN_GAME);
-    WindowManager::Open<SoloChallengePanel>()->SetTargetPlayer(*myPlayerInfo);
+    WindowManager::Open<SoloChallengePanel>()->SetTargetPlayer(*info);
   };
-  OperPlayerGetStatus::DoOperation({myPlayerInfo->Id}, {myShown.CurrentOwner(), known});
+  OperPlayerGetStatus::DoOperation({myPlayerInfo->Id}, {WindowOpening::UntilClosed(*this), known});
 }
 
 void PlayerInfoPanel::OnGuildInviteClick() {
@@ -216,8 +216,8 @@ void PlayerInfoPanel::OnGuildInviteClick() {
 }
 
 void PlayerInfoPanel::GetDetailBtnClickHandler() {
-  auto show = [this](const PlayerDetailGetResponse& rep) {
-    WindowManager::Open<StrangerDetailPanel>()->Init(*myPlayerInfo, *rep.Info);
+  auto show = [info = myPlayerInfo](const PlayerDetailGetResponse& rep) {
+    WindowManager::Open<StrangerDetailPanel>()->Init(*info, *rep.Info);
   };
-  OperPlayerGetStangerDetail::DoOperation(myPlayerInfo->Id, {myShown.CurrentOwner(), show});
+  OperPlayerGetStangerDetail::DoOperation(myPlayerInfo->Id, {WindowOpening::UntilClosed(*this), show});
 }

@@ -264,6 +264,9 @@ void DrawPanel::ClearHandler() {
 
 bool DrawPanel::Save() {
   EndOpenRecord();
+  // The player may be moving the picture. What he has moved so far is saved, too, so a new step begins here.
+  myDrawPad->EndRecord();
+  myDrawPad->StartRecord();
   bool saved = mySaver(myDrawPad->Image().Pixels(), myColorPicker->GetColors());
   if (saved) myHistory.Save();
   Prompts::Tell(saved ? "保存成功" : "SaveFileFailed");

@@ -89,6 +89,7 @@ class MainPlayerSprayIcon : public PlayerUIBase {
  private:
   void Init() override;
   void HandlePlayerUpdate() override;
+  void Refresh();
   Weak<RemoteIcon> myImage;
   bool myEditable = false;  // A tap opens the window in which the player chooses another.
 };
@@ -102,7 +103,11 @@ void MainPlayerSprayIcon::Init() {
 }
 
 void MainPlayerSprayIcon::HandlePlayerUpdate() {
-  Me().OnSprayChanged.Add(this, &MainPlayerSprayIcon::HandlePlayerUpdate);
+  Me().OnSprayChanged.Add(this, &MainPlayerSprayIcon::Refresh);
+  Refresh();
+}
+
+void MainPlayerSprayIcon::Refresh() {
   myImage->ClearIconTexture();
   myImage->Init(Me().SprayFileName);
 }

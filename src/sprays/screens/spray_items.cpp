@@ -140,7 +140,7 @@ void SpraySellUI::Refresh() {
   if (!hasAuthor) return Parts::SetText(myAuthorText, LanguageManager::GetText("spray_of_game"));
   if (isInAuthorsList || !myAuthorText) return;
   PlayerInfoManager::GetInfo(myImage->PlayerId, {request, [this](const Ref<PlayerBriefInfo>& author) {
-                                                   if (author) myAuthorText->text = PlayerText::CleanName(author->Name);
+                                                   myAuthorText->text = PlayerText::CleanName(author->Name);
                                                  }});
 }
 

@@ -220,8 +220,6 @@ REGISTER_COMPONENT(SprayWallUnitClickMsg)
 
 void SprayWallUnitClickMsg::Click() {
   auto image = node->GetAbove<RemoteImageItem>()->Info();
-  auto open = [=](const Ref<PlayerBriefInfo>& author) {
-    if (author) WindowManager::Open<SprayInfoPanel>()->Init(image, author);
-  };
+  auto open = [=](const Ref<PlayerBriefInfo>& author) { WindowManager::Open<SprayInfoPanel>()->Init(image, author); };
   PlayerInfoManager::GetInfo(image->PlayerId, {WindowOpening::UntilClosed(*this), open});
 }

@@ -103,7 +103,7 @@ T* TemplateHolder::CopyList(Weak<T>& own) {
     own->Destroy();
   }
   own = node->Add<T>();
-  own->CopyTweensFrom(*Ptr<T>(myPrefab->Get<T>()));
+  own->CopyTweensFrom(*myPrefab->Get<T>());
   return own.get();
 }
 

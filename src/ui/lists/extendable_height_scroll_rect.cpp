@@ -39,7 +39,9 @@ void ExtendableHeightScrollRect::SetContentAnchoredPosition(Vector2 position) {
   if (!vertical || content.Height() < myDefaultHeight || !(grows || shrinks))
     return ScrollView::SetContentAnchoredPosition(position);
   node->rect->SetHeight(std::clamp(height + move.y, myDefaultHeight, highest));
-  myPrevPosition = now - move;      // The base reckons the speed from this: the list glides on as fast as the finger.
-  content.SetPosition(now - over);  // The content's upper edge comes to the view's.
+  myPrevPosition = now - move;  // The base reckons the speed from this: the list glides on as fast as the finger.
+  // The content's upper edge comes to the view's. `over` still tells how far, as the content is fixed to that edge, and
+  // so has moved with it.
+  content.SetPosition(now - over);
   UpdateBounds();
 }

@@ -45,7 +45,8 @@ bool FreeSizeScrollRect::IsStartOverVisible() const {
 bool FreeSizeScrollRect::IsEndOverVisible() const {
   return !myUsedItems.empty() && Bottom(*myUsedItems.back()) < VisibleBottom();
 }
-// Whether the first item can be spared: it is out of sight, and those between it and the last one fill the view.
+// Whether the first item can be spared: it is out of sight, and those between it and the last one fill the view. The
+// last one itself doesn't count, so more items are kept above the view than below it.
 bool FreeSizeScrollRect::IsStartCompleteOverEnd() const {
   if (myUsedItems.empty()) return false;
   float bottom = Bottom(*myUsedItems.front());
@@ -227,7 +228,7 @@ void FreeSizeScrollRect::InsertConent(int index) {
   bool isBeforeItems = !isBehindItems && index <= myStartIndex;
   bool isShortList = myStartIndex == 0 && hasRoomBelow;
   if (isBehindItems) {
-    if (hasRoomBelow) AddItemEnd();
+    if (hasRoomBelow) AddItemEnd();  // Into an empty list the entry glides from above the view.
   } else if (isBeforeItems && !isShortList) {
     ++myStartIndex;  // It has no item, as it lies above the view.
     ++myEndIndex;

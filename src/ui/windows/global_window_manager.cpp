@@ -26,9 +26,12 @@ void GlobalWindowManager::Created() {
 // Somebody has logged in with the same account on another device. The player goes to the login once he has read that.
 // Between two scenes there are no windows: then he goes there at once, and the message waits for the login's windows.
 void GlobalWindowManager::MyEventManager_OnLoginReplace() {
-  MessageDialog::Popup(LanguageManager::GetText("msg_kick"), [] {
+  auto leave = [] {
     UiHooks::Logout();
     MySceneManager::Instance()->EnterLoginScene();
-  });
-  if (!WindowManager::Instance()) MySceneManager::Instance()->EnterLoginScene();
+  };
+  Text message = LanguageManager::GetText("msg_kick");
+  if (WindowManager::Instance()) return MessageDialog::Popup(message, leave);
+  MessageDialog::Popup(message);
+  leave();
 }

@@ -150,7 +150,7 @@ Node* WindowManager::Popup(std::string_view name) {
 Node* WindowManager::Preload(std::string_view name) {
   auto* window = CreateWindow(name);
   if (!window) return nullptr;
-  window->node->SetActive(false);  // If the window is open, the next LayOut shows it again.
+  window->node->SetActive(false);  // This only changes one that is open, until the next LayOut.
   return window->node;
 }
 

@@ -226,6 +226,25 @@ TEST_F(BossChallenge, WhoComesLaterFromTheResultIsWaitedForAndWhoComesTooLateSee
   EXPECT_EQ(winner(third), winner(other));
 }
 
+TEST_F(BossChallenge, ARollThatSomebodyJoinsAtItsEndIsStillDecidedByThrows) {
+  ASSERT_TRUE(EnterLobby());
+  OtherMatchClient other(*this, "other");
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = kBossMatch,
+                               .seats = {{Me().Id, 0}, {other.id, 0}},
+                               .listType = GameListType::Boss,
+                               .costId = kTicket}));
+  ASSERT_TRUE(other.JoinMatch() && WaitUntilPlaying());
+  Mine().Finish(0);
+  ASSERT_TRUE(WaitForScene("GameComplete"));
+  clock.Advance(1'792'000);  // It is open for half an hour.
+  auto roll = sim::Filled<PlayerRollRewardRequest>([&](auto& req) { req.Id = result->gameId; });
+  EXPECT_EQ(other.SendRequest(ReqType::PLAYER_JOIN_ROLL_REWARD, roll).errCode, 0);
+  auto winner = [&] {
+    return other.LastPush(MsgType::PLAYER_GET_ROLL_REWARD_RESULT).To<PlayerRollRewardResultMsg>().WinPlayer;
+  };
+  EXPECT_TRUE(WaitUntil([&] { return winner() > 0; }, 20));
+}
+
 TEST_F(BossChallenge, WhoseLinkIsDownWhenTheRollOpensJoinsWhenHeIsBack) {
   ASSERT_TRUE(EnterMatch({.gameClassId = kBossMatch, .listType = GameListType::Boss, .costId = kTicket}));
   Mine().Finish(0);

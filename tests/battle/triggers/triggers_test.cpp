@@ -1,3 +1,4 @@
+#include "battle/objects/animation_controller.h"
 #include "battle/objects/move_agent.h"
 #include "battle/terrain/grass_manager.h"
 #include "battle/triggers/trigger_helper.h"
@@ -5,6 +6,7 @@
 #include "engine/audio.h"
 #include "engine/particles.h"
 #include "engine/trails.h"
+#include "lobby/extra_animation_manager.h"
 #include "model/character_actions.h"
 #include "model/object_actions.h"
 #include "model/status_actions.h"
@@ -257,6 +259,25 @@ TEST_F(Effects, AStateOfAnAnimatorStartsAndEndsItsOwn) {
   Wait(0.5);
   EXPECT_EQ(running(), 0u);
   EXPECT_FALSE(animator.IsEnabled());
+}
+
+TEST_F(Effects, AnEmoteThatFollowsAnotherGoesOnUntilItIsEnded) {
+  auto* emotes = (new Node("Emotes"))->Add<ExtraAnimationManager>();
+  Body().table = Make(R"({"Animator": {"table": {"states": {"idle": {},
+      "extra_animation_1": {"loop": true, "behaviours": {"ExtraAnimationStateMachineBehaviour": {}}},
+      "extra_animation_2": {"loop": true, "behaviours": {"ExtraAnimationStateMachineBehaviour": {}}}}}}})")
+                     ->Get<Animator>()
+                     ->table;
+  auto& dancers = emotes->DoExtraAnimationCharacterList;
+  for (auto* emote : {"extra_animation_1", "extra_animation_2"}) {
+    hero->myAnimationController->CrossFade(emote, 0.01f);
+    Wait(0.1);
+    EXPECT_EQ(dancers.size(), 1u) << emote;
+  }
+  emotes->DoEndAnimation(*hero);
+  Wait(0.5);
+  EXPECT_TRUE(dancers.empty());
+  EXPECT_TRUE(Body().CurrentState().Is("idle"));
 }
 
 // ---- places
