@@ -89,6 +89,7 @@ bool Celebration_EverydayReward::CanGetReward(DateTime nowLocal, const Celebrati
   return !info || info->LastTimeLocal < nowLocal.Date().TotalMilliseconds();
 }
 
+// An event that repeats uses the entries of SharedTimes again, so the server clears them when their day is over.
 bool Celebration_EverydayReward::NeedShare(DateTime nowLocal, const CelebrationInfo& cel, const State& info) {
   int32_t index = DayIndex(nowLocal, cel);
   if (!info || !cel.Config<EverydayRewardConfig>().RewardIds.HasIndex(index)) return true;
@@ -176,6 +177,7 @@ int32_t Celebration_ChargeReward::Reward2LeftCount(const State& info, const Conf
   return count;
 }
 
+// Each step of a page with wheels has one, so this needn't ask for its RewardIds.
 int32_t Celebration_ChargeReward::NextReward2Index(const State& info, const Config& cfg, bool& got) {
   got = false;
   for (int32_t i = 0; i < cfg.Rewards.Count(); ++i)

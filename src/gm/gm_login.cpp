@@ -47,7 +47,7 @@ void GMLoginPanel::OnClose() {
 void GMLoginPanel::Login() {
   auto link = MyGMTavNetwork::Instance();
   myAttempt.DropCallbacks();  // An earlier attempt may still be on its way.
-  link->Disconnect();
+  link->Disconnect();         // This raises no OnConnectError.
   link->OnConnected.Add(this, &GMLoginPanel::Authenticate);
   link->OnConnectError.Add(this, [this] {
     EndAttempt();

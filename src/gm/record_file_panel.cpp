@@ -49,6 +49,7 @@ void GameRecordFileItem::Created() {
     // The client is now one that watches a match, and gets it from the file instead of a server.
     OperPlayerEnterVideo::EnterLocal(myInfo);
     GamePlaybackManager::Instance()->Playback(myInfo, LocalPathOf(myInfo->FileName));
+    ShowButtons();  // A file that couldn't be played has been deleted, and can be downloaded again.
   });
 }
 

@@ -21,6 +21,7 @@
 
 // ---- what the session keeps of the watched match, live or recorded
 
+// These flags mean nothing in the lobby. MsgLobbyStartGame clears them for a match in which the player fights himself.
 static MeManager& BeginWatching(const Ref<LVGameInfo>& match, bool live) {
   auto& me = *MeManager::Instance();
   me.IsObserve = true;
@@ -88,7 +89,8 @@ void OperPlayerSearchLive::DoOperation(const List<int32_t>& req, OnGameList call
 
 void OperPlayerEnterLiveGame::DoOperation(const Ref<LVGameInfo>& lvGameInfo, int32_t liveObservePlayerId,
                                           Callback<void()> callback) {
-  auto entered = [=](const EnterLiveResponse& rep) {
+  auto entered = [=, cookieBefore = MeManager::Instance()->GameCookie](const EnterLiveResponse& rep) {
+    if (MeManager::Instance()->GameCookie != cookieBefore) return;      // The viewer now has a match of his own.
     if (!rep.StartGameMsg) return ShowError(ErrCode::GAME_NOT_EXISTS);  // The match has ended meanwhile.
     auto& me = BeginWatching(lvGameInfo, /*live=*/true);
     ApplyWatchState(me, rep);
@@ -242,12 +244,13 @@ std::optional<int64_t> OperPlayerGetGameRecordFile::ReadHour(std::string_view te
 }
 
 void OperPlayerEnterVideo::DoOperation(const Ref<LVGameInfo>& lvGameInfo, Callback<void()> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_ENTER_VIDEO, lvGameInfo->RowId, ShowError,
-                          [=](const EnterVideoResponse& rep) {
-                            ApplyWatchState(BeginWatching(lvGameInfo, /*live=*/false), rep);
-                            WatchPlayer(lvGameInfo->GetDefaultObservePlayerId());
-                            callback();
-                          });
+  auto entered = [=, cookieBefore = MeManager::Instance()->GameCookie](const EnterVideoResponse& rep) {
+    if (MeManager::Instance()->GameCookie != cookieBefore) return;  // The viewer now has a match of his own.
+    ApplyWatchState(BeginWatching(lvGameInfo, /*live=*/false), rep);
+    WatchPlayer(lvGameInfo->GetDefaultObservePlayerId());
+    callback();
+  };
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_ENTER_VIDEO, lvGameInfo->RowId, ShowError, entered);
 }
 
 // Begins to watch one of the player's own matches. The reply to entering a match would tell the viewer's likes, and

@@ -118,6 +118,7 @@ static void MsgTeamRowComplete(const IntListMsg& msg) {
   row->RowComplete = msg.ValList[1] != 0;
   Fire(&TeamManager::OnRowComplete, row->Faction, row->RowComplete);
   auto windows = WindowManager::Instance();
+  if (!windows) return;  // A scene is being loaded.
   if (IsComplete(*team)) {
     windows->Popup(WindowName::TEAM_COMPLETE_BLOCK);
   } else {

@@ -688,6 +688,20 @@ TEST_F(Watching, StaffSearchAndGoStraightIn) {
   EXPECT_EQ(match.SpectatorCount(), 0);
 }
 
+// The leader of his team starts it in the moment in which he presses the button.
+TEST_F(Watching, AMatchOfHisOwnIsNotLostToARecording) {
+  ASSERT_TRUE(EnterLobby());
+  auto video = Records(3);
+  ASSERT_TRUE(video);
+  server.answers[ReqType::PLAYER_ENTER_VIDEO] = [&](Call& call) {
+    games.CreateMatch({.gameClassId = 1, .seats = {{Me().Id}}});
+    return Handlers::All().at(ReqType::PLAYER_ENTER_VIDEO)(server, call);
+  };
+  OperPlayerEnterVideo::DoOperation(video, [&] { ObserveListPanelItem::DownloadAndPlay(video); });
+  EXPECT_TRUE(WaitUntilPlaying());
+  EXPECT_FALSE(MeManager::Instance()->IsWatchingVideo);
+}
+
 TEST_F(Watching, WhoHasTooManyRecordsIsAskedOnce) {
   ASSERT_TRUE(EnterLobby());
   int asked = 0;

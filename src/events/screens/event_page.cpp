@@ -91,7 +91,7 @@ void CelebrationDrawPanel::TryPopupReward() {
 
 // The player has left the page before the end, so he is shown at once what he has won. But the page is hidden in the
 // middle of the closing of its window, when no other window can be opened. The rewards therefore wait for the next
-// frame.
+// frame. If the lobby itself ends, nothing is shown: the rewards are in his record, and the counters go with the lobby.
 void CelebrationDrawPanel::Disabled() {
   auto root = LobbyUIRoot::Instance();
   if (!root || !root->IsActive() || waitCollectionList.empty()) return;

@@ -93,6 +93,7 @@ void CelebrationTotalPanel::Created() {
   });
 }
 
+// The window may also come back from below another one. Then nobody calls Init, and the page has to be drawn anew.
 void CelebrationTotalPanel::Enabled() { SelectPage(); }
 
 void CelebrationTotalPanel::Disabled() {
@@ -256,7 +257,7 @@ void CelebrationTotalPanel::ShowCelPage(int32_t celId) {
     auto shape = ResourceManager::LoadPrefab("NewUI/Celebration/" + name);
     if (!shape || !shape->Root()->Get<CelebrationPanelBase>()) return LogUtils::Error("{}...load failed!", name);
     page = myCelPanels[celId] = shape->Copy(myPanelSlot.get())->Get<CelebrationPanelBase>();
-    page->SetCelId(celId);
+    page->SetCelId(celId);  // The template is switched off, so the page's Enabled comes later and finds the event.
     ScrollRectFrameAdjuster::AddBelow(*page->node);  // Its lists ask for more frames while they move.
   }
   page->node->SetActive(true);

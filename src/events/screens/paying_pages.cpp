@@ -440,6 +440,7 @@ void CelebrationCollectionDiscountPanelItem::Init(CelebrationPanelBase& panel, i
   myInfo = CollectionManager::GetCollectionInfo(colId);
   auto currency = myInfo->HasPrice(PlayerItemType::Diamond) ? PlayerItemType::Diamond : myInfo->PreferBuyItemType();
   bool reduced = ShowPrices(currency, myPrice1, myPrice2);  // 1 and 2: without and with the discount
+  // Only a template for items that are also sold for gold has these labels.
   ShowPrices(PlayerItemType::Money, myMoneyPrice1, myMoneyPrice2);
   bool isOwned = Me().ExistCollection(colId);
   Parts::Show(discountGos, reduced && !isOwned);  // What can't be bought any more has no sale's tag.

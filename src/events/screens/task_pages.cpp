@@ -63,7 +63,7 @@ void CelebrationTaskItem::Init(const Ref<TaskData>& task) {
     info.TaskType = Info().TaskType;
     info.ContentType = Info().ContentType;
     info.Reward = Info().Reward;
-    task->SetInfo(info);
+    task->SetInfo(info);  // It stays so in the player's record.
   }
   RefreshBasic();
   RefreshProgress(task->CompletedTimes, task->TaskState == TaskState::Received, task->CanGetReward());

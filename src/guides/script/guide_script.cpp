@@ -118,7 +118,8 @@ void GuideEventBase::Started() {
   });
 }
 
-// The event before this one has fired, so this one begins to watch. After myForceFireDelay it fires in any case.
+// The event before this one has fired, so this one begins to watch. After myForceFireDelay it fires in any case;
+// with myTriggerOnce only if it hasn't by then.
 void GuideEventBase::MyPreEvent_OnFire() {
   if (myForceFireDelay > 0) After(myForceFireDelay, [this] { Fire(); });
   StartImpl();

@@ -136,7 +136,7 @@ class RenameEnemyBehaviour : public GuideBehaviourBase {
  private:
   void DoBehaviourImpl() override {
     for (auto& enemy : CharactersOf(myClassId)) {
-      // The script knows each enemy by a name that goes with his weapon.
+      // The script knows each enemy by a name that goes with his weapon. It must list the weapons of all of them.
       int index = myWeaponClassId.IndexOf(enemy->myEquipAgent->myWeapon->myClassId());
       GuideManager::Instance()->AddObject(myNames[index], *enemy->node);
     }

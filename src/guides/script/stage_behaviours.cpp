@@ -367,7 +367,7 @@ class PauseAnimatorBehaviour : public GuideBehaviourBase {
       myAnimator = object.Get<Animator>();
     if (!myAnimator) return;
     myAnimator->speed = myAnimSpeed;
-    // Hold brings the object into the pose `myAnim` as soon as the animator's parameter is 0.
+    // The parameter is 1 while the object is held in the pose `myAnim`. As soon as it isn't, Hold brings it there.
     if (myAnimSpeed < 1 && !myAnimParam.empty()) Run(Hold());
   }
   Routine Hold() {

@@ -223,7 +223,8 @@ void MiniDialogManager::HandleOnAskTeamSit(int32_t playerId) {
   myAskerId = playerId;
   mySeats = seats;
   auto answer = [this, playerId](bool yes) {
-    bool isOpen = myAskerId == playerId;  // The dialog can still be pressed while it disappears.
+    // The dialog can still be pressed while it disappears. But a question that another one has replaced isn't answered.
+    bool isOpen = myAskerId == playerId;
     myAskerId = 0;
     if (yes && isOpen) OperPlayerTeamSwitch::DoOperation(playerId);
   };

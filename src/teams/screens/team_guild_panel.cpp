@@ -73,7 +73,8 @@ void TeamGuildPanel::HandleOnRowComplete(int32_t faction, bool complete) {
 
 void TeamGuildPanel::FetchOther(int32_t guildId) {
   myKnowsOther = true;
-  OperPlayerGetGuild::DoOperation(guildId, {this, [this](const Ref<Guild>& guild) { ShowGuild(Other, *guild); }});
+  OperPlayerGetGuild::DoOperation(
+      guildId, {myShown.CurrentOwner(), [this](const Ref<Guild>& guild) { ShowGuild(Other, *guild); }});
 }
 
 void TeamGuildPanel::ShowGuild(Side side, const Guild& guild) {

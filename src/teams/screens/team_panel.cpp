@@ -343,7 +343,7 @@ void TeamPanel::ShowChat() {
     myChatMonitorPanel->ClearAdditionMsg();
     myChatMonitorPanel->AddAdditionMsg(heading);
   }
-  // A guild's team calls the other members by the guild's chat.
+  // A guild's team calls the other members by the guild's chat, each time that its leader opens the window.
   if (myTeam->GameType == GameListType::Guild && LeadsOwnSide(*myTeam)) AnnounceToGuild(*myTeam);
 }
 
