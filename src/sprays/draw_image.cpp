@@ -181,6 +181,7 @@ void DrawImage::SetPixel(Color color, PixelPos pos) {
 }
 
 void DrawImage::ReplaceColor(Color source, Color target) {
+  if (myBackupPixels) myPixels = *myBackupPixels;
   TextureUtils::ReplaceColor(myPixels, source, target);
   ChangedAll();
 }

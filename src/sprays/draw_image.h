@@ -55,6 +55,8 @@ class DrawImage : public RefCounted {
 
   void DoPaint(Color color, PixelPos pos, PixelPos lastPos);  // a line between the two
   void Fill(Color color, PixelPos pos);  // that pixel, and all of the same colour that are joined to it
+  // Begins with the picture as it was at StartRecord, so that the player can try one target after another. Otherwise
+  // what looks like a target for a moment would go on with it.
   void ReplaceColor(Color source, Color target);
   void Move(Vector2 dir);
   void Clear();

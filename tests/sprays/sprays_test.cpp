@@ -65,6 +65,17 @@ TEST(DrawImage, AFillStopsAtADiagonalLineAndIsOneStep) {
   EXPECT_FALSE(image->IsEmpty({1, 0})) << "the first move is no longer known";
 }
 
+TEST(DrawImage, ColoursThatMeetOnTheWayToAnotherPartAgain) {
+  auto image = New<DrawImage>(Bitmap(16, 16));
+  image->DoPaint(kRed, {0, 0}, {0, 0});
+  image->DoPaint(kBlue, {1, 0}, {1, 0});
+  image->StartRecord();
+  image->ReplaceColor(kRed, kBlue);
+  image->ReplaceColor(kRed, {0, 1, 0, 1});
+  EXPECT_EQ(image->Pixels().At(0, 0).g, 255);
+  EXPECT_EQ(image->Pixels().At(1, 0).b, 255);
+}
+
 TEST(DrawImage, APaletteSurvivesBeingPacked) {
   for (uint32_t k = 0; k < 256; ++k) {
     auto packed = static_cast<int32_t>(k * 0x01010101);
