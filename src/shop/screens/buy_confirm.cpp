@@ -381,11 +381,15 @@ void BuyChestVoucherConfirmPanel::Init(int32_t voucherId, int32_t needCount, Suc
 }
 
 void BuyChestVoucherConfirmPanel::Confirm() {
-  // A sale may have ended since the window was opened. The player must see the new price before he pays it.
-  if (myPrice != ActivityManager::Instance()->GetPrice(myVoucherId, myUseCurrency))
+  // Since the window was opened a sale may have ended, or vouchers may have come that the player has paid for before.
+  // He must see the new price before he pays it. With enough vouchers he needn't buy any.
+  int32_t missing = myNeedCount - Me().GetCollectionAmount(myVoucherId);
+  int32_t price = ActivityManager::Instance()->GetPrice(myVoucherId, myUseCurrency);
+  if (missing > 0 && (missing != myBuyCount || price != myPrice))
     return Init(myVoucherId, myNeedCount, mySuccessCallback);
 
   Prompts::CloseWindowOf(*this);
+  if (missing <= 0) return SuccessCallback{mySuccessCallback}();
   auto bought = [goOn = mySuccessCallback](auto&) { goOn(); };
   // Until the reply the player still lacks the vouchers. If he presses the chest's button again meanwhile, the window
   // asks him once more, but buys nothing.

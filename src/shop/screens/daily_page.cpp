@@ -304,7 +304,8 @@ void DailyProductPanel::AskToRefresh() {
   Text type = GetCurSelect();
   // The question also tells how many times are left today. It is therefore asked even when none is.
   int32_t left = kTimes - Me().GetDailyProductManualRefreshCountToday(type);
-  auto confirmed = [=, this] {
+  auto confirmed = [=, this, shown = myShownProducts] {
+    if (shown != myShownProducts) return;  // The page has got other products by itself, which he hasn't seen yet.
     if (left < 1) return Prompts::Tell("刷新次数已达今日上限，请明天再来吧");
     if (Me().Diamond() < kCost) return ShowShortage(PlayerItemType::Diamond);
     myRefreshRequest.Run(
