@@ -45,13 +45,14 @@ class KeyPoolInfoPanel : public PlayerUIBase {
   void BuyKeyPoolHandler();
 
   void Created() override { myBuyKeyPoolBtn->OnClick.Add(this, &KeyPoolInfoPanel::BuyKeyPoolHandler); }
-  void Enabled() override { RefreshUI(); }
+  void Enabled() override { Run(Follow()); }
   COMPONENT(KeyPoolInfoPanel, PlayerUIBase, myAwardCountText, myAwardLimitText, myRecoverText, myBuyKeyPoolCostText,
             myBuyKeyPoolAmountText, myBuyKeyPoolBtn, mySlider, mySlider2, myNormalColor, myOverflowColor, myFullColor,
             myPowerOverflowColor, myValueChangeEffect, myEffectSlot, myTopLimitText)
 
  private:
   void HandlePlayerUpdate() override;
+  Routine Follow();
 
   Weak<Label> myTopLimitText;  // The other limit is the mark from which on the pool fills more slowly.
   Weak<Label> myAwardCountText, myAwardLimitText, myRecoverText, myBuyKeyPoolCostText, myBuyKeyPoolAmountText;
@@ -77,6 +78,14 @@ void KeyPoolInfoPanel::HandlePlayerUpdate() {
     RefreshUI();
   });
   RefreshUI();
+}
+
+// The pool fills by itself, which no event tells.
+Routine KeyPoolInfoPanel::Follow() {
+  for (;;) {
+    RefreshUI();
+    co_await Seconds(1);
+  }
 }
 
 void KeyPoolInfoPanel::RefreshUI() {
@@ -164,7 +173,6 @@ void KeyPoolItemProgressUI::HandlePlayerUpdate() {
   UpdateProgress();
 }
 
-// The pool fills by itself, which no event tells.
 Routine KeyPoolItemProgressUI::Follow() {
   for (;;) {
     UpdateProgress();
