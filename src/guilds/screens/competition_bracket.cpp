@@ -391,7 +391,8 @@ void CompetitionIndexPanel::Init(int32_t competitionId, int32_t level, int32_t i
 
 // Shows the group on the upper tile, and below it those whose winners come into it.
 void CompetitionIndexPanel::Show(const Ref<CompetitionIndexResponse>& rep, int32_t errCode) {
-  auto group = GetTreeNode(Competition().GroupBriefLists, myLevel, myIndex);
+  myGroups = Competition().GroupBriefLists;
+  auto group = GetTreeNode(myGroups, myLevel, myIndex);
   if (errCode != 0 || !group) return ShowAndLeave(errCode != 0 ? errCode : ErrCode::COMPETITION_INDEX_WRONG);
   auto fill = [&](CompetitionIndexItem& tile, int32_t level, int32_t index) {
     tile.Init(myCompId, level, index, level == myLevel, *rep, {this, [=, this] { OnItemClick(level, index); }});
@@ -402,7 +403,7 @@ void CompetitionIndexPanel::Show(const Ref<CompetitionIndexResponse>& rep, int32
 }
 
 void CompetitionIndexPanel::OnItemClick(int32_t level, int32_t index) {
-  auto group = GetTreeNode(Competition().GroupBriefLists, level, index);
+  auto group = GetTreeNode(myGroups, level, index);
   // A group below leads on to those below it. The top one, and one that has none, shows its games.
   if (level != myLevel && group && !group->Children.empty()) return Init(myCompId, level, index);
   WindowManager::Open<CompetitionGroupPanel>()->Init(myCompId, /*subCompId=*/0, level, index);
@@ -410,7 +411,7 @@ void CompetitionIndexPanel::OnItemClick(int32_t level, int32_t index) {
 
 // Goes one level up in the tree of groups. From the top the window closes.
 void CompetitionIndexPanel::OnBackClick() {
-  auto group = GetTreeNode(Competition().GroupBriefLists, myLevel, myIndex);
+  auto group = GetTreeNode(myGroups, myLevel, myIndex);
   if (myLevel > 0 && group)
     Init(myCompId, myLevel - 1, group->ParentIndex);
   else

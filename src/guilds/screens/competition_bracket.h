@@ -70,6 +70,8 @@ class CompetitionIndexPanel : public Component {
   Weak<Button> myGameBtn;
   Weak<PanelBtnBackItem> myBackItem;
   int32_t myCompId = 0, myLevel = 0, myIndex = 0;
+  // The groups of the tournament that is shown. Competition() may get those of another one meanwhile.
+  List<List<Ref<CompGroupBriefInfo>>> myGroups;
   CallbackOwner myShown;
 };
 
