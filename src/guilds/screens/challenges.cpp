@@ -169,9 +169,10 @@ void SoloChallengAcceptPanel::Init(const Ref<PlayerBriefInfo>& playerInfo, int32
 void SoloChallengAcceptPanel::Answer(int32_t challengerId, bool accept) {
   if (!accept) return OperPlayerSoloChallengeResponse::DoOperation(challengerId, /*accept=*/false);
   // After a success there is nothing to do here: the server begins the duel at once.
-  auto answered = [close = Prompts::WindowCloser(*this)](const Ref<ResponseData>& rep, int32_t errCode) {
+  // By the time of the reply the window may already ask about the challenge of somebody else.
+  auto answered = [=, this, close = Prompts::WindowCloser(*this)](const Ref<ResponseData>& rep, int32_t errCode) {
     if (errCode == 0) return;
-    close();
+    if (challengerId == myPlayerId) close();
     ErrUtils::ShowBanWindow(errCode, rep);
   };
   OperPlayerSoloChallengeResponse::DoOperation(challengerId, /*accept=*/true, {this, answered});

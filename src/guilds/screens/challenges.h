@@ -63,6 +63,7 @@ class ChallengeAcceptPanel : public Component {
  protected:
   void ShowChallenge(int32_t challengerId, const Text& what, bool isLive);
   virtual void Answer(int32_t /*challengerId*/, bool /*accept*/) {}
+  int32_t myPlayerId = 0;  // who has sent the challenge that is shown
 
  private:
   void AnswerOnce(bool accept);
@@ -70,7 +71,6 @@ class ChallengeAcceptPanel : public Component {
   Weak<Button> myAcceptBtn, myRefuseBtn;
   Weak<Label> myRefuseTimeText, myGameText;
   Weak<Node> myLiveObj;
-  int32_t myPlayerId = 0;
   int64_t myTime = 0;      // when the challenge came
   bool myResponse = true;  // The answer is sent.
 };

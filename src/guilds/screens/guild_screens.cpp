@@ -84,6 +84,12 @@ void GuildInfoItem::FillList(const Guilds& guilds) {
   UIUtils::FillList(*this, guilds, [](GuildInfoItem& row, auto& guild) { row.Init(guild); });
 }
 
+void MyGuildInfoPanel::Created() {
+  MyEventManager::OnGuildUpdate.Add(this, [this](auto&) {
+    if (IsActive()) Enabled();
+  });
+}
+
 void MyGuildInfoPanel::Enabled() {
   if (myShowsOwn) Show(MeManager::MainGuild());
 }

@@ -65,6 +65,7 @@ class GuildInfoItem : public GuildInfoUI {
 class MyGuildInfoPanel : public Component {
  public:
   void Show(const Ref<Guild>& guild);
+  void Created() override;
   void Enabled() override;
   COMPONENT(MyGuildInfoPanel, Component, myInfoUI, myEmptyObj, myShowsOwn)
 
