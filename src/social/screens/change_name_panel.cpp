@@ -74,8 +74,9 @@ void ChangeNamePanel::OnClick() {
 void ChangeNamePanel::RenamePlayer(const Text& name) {
   if (!OperPlayerChangeName::CheckLength(name)) return;  // It has told the player what is wrong.
   if (name == Me().Name) return ShowError(ErrCode::PLAYER_NAME_NOT_CHANGE);
-  Prompts::Ask([name, done = Prompts::WindowCloser(*this)] { Me().ChangeName(name, done, ShowError); },
-               "change_player_name", name);
+  // A second request would cost another card, or be refused, as the player has the name already.
+  auto rename = [name, done = Prompts::WindowCloser(*this)] { Me().ChangeName(name, done, ShowError); };
+  Prompts::Ask({this, [=, this] { myRequest.Run(rename, myBtn); }}, "change_player_name", name);
 }
 
 void ChangeNamePanel::RenameGuild(const Text& name) {

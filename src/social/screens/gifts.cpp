@@ -70,10 +70,13 @@ void SendGiftPanel::OnOpen() {
 }
 
 void SendGiftPanel::OnFillItem(int index, Node& row) {
-  int32_t id = Me().GetCollectionData(canSendCollections[index])->Id;
+  auto entry = Me().GetCollectionData(canSendCollections[index]);
+  row.SetActive(bool(entry));
+  if (!entry) return;  // It has expired since the window was opened.
   // Once so many are selected as can be sent together, only these can still be clicked, to be taken out again.
   bool selected = selectIndexes.contains(index);
-  row.Get<SendGiftItem>()->Init(id, selected, selected || !SelectFull(), {this, [this, index] { OnItemClick(index); }});
+  row.Get<SendGiftItem>()->Init(entry->Id, selected, selected || !SelectFull(),
+                                {this, [this, index] { OnItemClick(index); }});
 }
 
 // A second click on a thing takes it out again. All rows are filled anew: when the choice is full, the others turn

@@ -15,6 +15,7 @@
 #include "ui/lists/free_size_scroll_rect.h"
 #include "ui/parts.h"
 #include "ui/texts/link_image_text.h"
+#include "ui/windows/second_tap_cover.h"
 
 static void Operate(const Mail& mail, MailState state) {
   OperPlayerOperateMail::DoOperation(mail.Id, state, MailUtils::GiveRewards, ShowError);
@@ -104,8 +105,8 @@ void MailDetailPanel::Init(const Ref<Mail>& mail) {
 
 void MailDetailPanel::Refresh() {
   bool claimable = myMail && !myMail->ItemDict.empty() && MailUtils::IsPending(Me(), *myMail);
-  Parts::Show(myGetBtn, claimable);
-  Parts::Show(myDeleteBtn, !claimable);
+  // Both buttons lie in the same place. A second quick tap on "Get" must not delete the letter.
+  SecondTapCover::ShowInSamePlace(*myGetBtn->node, claimable, *myDeleteBtn->node, !claimable);
 }
 
 class MailUnit : public Component {
@@ -157,7 +158,8 @@ void MailUnit::Refresh() {
 void MailUnit::HandleOnRead() {
   auto info = Me().MailInfoDict.Get(myMail->Id);
   bool isUnread = info && info->State == MailState::None;
-  if (isUnread) Operate(*myMail, MailState::Read);
+  // While the player's tap on "Get" waits for its reply, the letter is about to become more than read.
+  if (isUnread && !myRequest.IsBusy()) Operate(*myMail, MailState::Read);
   WindowManager::Open<MailDetailPanel>()->Init(myMail);
 }
 
