@@ -137,6 +137,8 @@ bool UdpPort::SendBatch(const Endpoint& to, Bytes datagrams, size_t datagramSize
     std::memcpy(CMSG_DATA(part), &size, sizeof(size));
   }
   ssize_t sent = sendmsg(mySocket.native_handle(), &message, 0);
-  if (sent < 0 && datagramSize && (errno == EIO || errno == EINVAL || errno == EOPNOTSUPP)) myBatches = false;
+  // EMSGSIZE: the datagrams are too large for this network, as in a VPN. Single ones get through in fragments.
+  bool isRefused = errno == EIO || errno == EINVAL || errno == EOPNOTSUPP || errno == EMSGSIZE;
+  if (sent < 0 && datagramSize && isRefused) myBatches = false;
   return myBatches;
 }
