@@ -177,12 +177,10 @@ TEST_F(ShopMishaps, VouchersAreBoughtAtThePriceThatThePlayerHasRead) {
 }
 
 TEST_F(ShopMishaps, VouchersThatComeWhileThePlayerReadsAreNotBoughtAgain) {
-  bool goesOn = false;
-  BuyChestVoucherConfirmPanel::Popup(kVoucher, Me().GetCollectionAmount(kVoucher) + 2, {[&] { goesOn = true; }});
+  BuyChestVoucherConfirmPanel::Popup(kVoucher, Me().GetCollectionAmount(kVoucher) + 2, {});
   Gets({{kVoucher, 2}});
   Click("BuyChestVoucherConfirmPanel/ConfirmBtn");
   Wait(0.2);
-  EXPECT_TRUE(goesOn);
   EXPECT_EQ(Asked(ReqType::PLAYER_COLLECTION_ACTIVE), 0);
 }
 

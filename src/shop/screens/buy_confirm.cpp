@@ -381,15 +381,13 @@ void BuyChestVoucherConfirmPanel::Init(int32_t voucherId, int32_t needCount, Suc
 }
 
 void BuyChestVoucherConfirmPanel::Confirm() {
-  // Since the window was opened a sale may have ended, or vouchers may have come that the player has paid for before.
-  // He must see the new price before he pays it. With enough vouchers he needn't buy any.
-  int32_t missing = myNeedCount - Me().GetCollectionAmount(myVoucherId);
-  int32_t price = ActivityManager::Instance()->GetPrice(myVoucherId, myUseCurrency);
-  if (missing > 0 && (missing != myBuyCount || price != myPrice))
+  int32_t owned = Me().GetCollectionAmount(myVoucherId);
+  if (owned >= myNeedCount) return Prompts::CloseWindowOf(*this);  // He has got them since the window was opened.
+  // A sale may have ended meanwhile, or he has used vouchers. The player must see what he pays now before he pays it.
+  if (owned + myBuyCount != myNeedCount || myPrice != ActivityManager::Instance()->GetPrice(myVoucherId, myUseCurrency))
     return Init(myVoucherId, myNeedCount, mySuccessCallback);
 
   Prompts::CloseWindowOf(*this);
-  if (missing <= 0) return SuccessCallback{mySuccessCallback}();
   auto bought = [goOn = mySuccessCallback](auto&) { goOn(); };
   // Until the reply the player still lacks the vouchers. If he presses the chest's button again meanwhile, the window
   // asks him once more, but buys nothing.
