@@ -190,7 +190,17 @@ void CompetitionStateManager::MyEventManager_OnLobbyUIInited() {
   // Each lobby has a TeamManager of its own.
   TeamManager::Instance()->OnBeforeKicked.Add(this, &CompetitionStateManager::Instance_OnBeforeKicked);
   // Somebody who is on his way back into a match would see the window for a moment only.
-  if (MeManager::Instance()->ReEnterGameClassId >= 1) return;
+  myIsOnWayBack = MeManager::Instance()->ReEnterGameClassId >= 1;
+  if (!myIsOnWayBack) ShowWhereItStands();
+}
+
+void CompetitionStateManager::StayInLobby() {
+  if (!myIsOnWayBack) return;
+  myIsOnWayBack = false;
+  ShowWhereItStands();
+}
+
+void CompetitionStateManager::ShowWhereItStands() {
   if (PlayerStatus == PlayerCompetitionStatus::Started) {
     // The result shall lie above the window of the group, so it waits for that one, also if that fails.
     Callback<void()> showResult{this, &CompetitionStateManager::PopResult};

@@ -88,6 +88,9 @@ class CompetitionStateManager : public MonoSingleton<CompetitionStateManager> {
   // put out of it, stays signed up alone.
   void Withdraw();
   void PopResult();
+  // The player was on his way back from the lobby into a match, but doesn't get there or doesn't want to. Does nothing
+  // for anybody else.
+  void StayInLobby();
   // Asks where the player's team plays now, and shows that group. `withHierarchy` also fetches the tree of all groups,
   // unless it is known; without it the group's title may be shorter.
   static void OpenOwnGroup(bool withHierarchy, Callback<void(int32_t errCode)> onError, Callback<void()> then = {});
@@ -98,11 +101,13 @@ class CompetitionStateManager : public MonoSingleton<CompetitionStateManager> {
  private:
   void CatchUp();
   void MyEventManager_OnLobbyUIInited();
+  void ShowWhereItStands();  // opens the window of his sign-up or of his group, and the last result
   void MyEventManager_BeforeGameApply();
   void OnGameComplete(int32_t winFaction);
   void Instance_OnBeforeKicked();
   int32_t myPlayerId = 0;        // whom all this is about; 0 for nobody
   bool myIsWithdrawing = false;  // The server hasn't answered yet.
+  bool myIsOnWayBack = false;    // from the lobby into a match
 };
 
 inline CompetitionStateManager& Competition() { return *CompetitionStateManager::Instance(); }

@@ -373,6 +373,16 @@ TEST_F(Tournaments, WhoComesBackIntoHisGameDoesNotSeeTheBracketFirst) {
   EXPECT_FALSE(hasSeenBracket);
 }
 
+TEST_F(Tournaments, WhoCanNotGetBackIntoHisGameSeesTheBracket) {
+  SignUp("Cup100");
+  Begin();
+  EnterGame();
+  Restart();
+  server.answers[ReqType::PLAYER_RESUME_GAME] = [](auto& call) { return call.Fail(ErrCode::PLAYER_NOT_IN_GAME); };
+  ASSERT_TRUE(EnterLobby());
+  EXPECT_TRUE(WaitFor("CompetitionGroupPanel"));
+}
+
 struct TournamentsOnDisk : Tournaments {
   TournamentsOnDisk() : Tournaments(OnDisk) {}
 };

@@ -3,6 +3,7 @@
 #include "net/my_event_manager.h"
 #include "startup/my_scene_manager.h"
 #include "ui/controls/press_buttons.h"
+#include "ui/controls/single_request.h"
 #include "ui/controls/ugui_event_listener.h"
 #include "ui/dialogs/mini_dialog.h"
 #include "ui/player_ui_base.h"
@@ -148,6 +149,29 @@ TEST_F(Panels, ATapWhileTheGameWaitsIsHeardAfterwards) {
   scene->Destroy();
   World::RunFrame(0.1);
   EXPECT_EQ(Heard(), "");
+}
+
+TEST_F(Panels, ATapWhileTheGameWaitsCanAskByTheSameRequest) {
+  auto* panel = Make(R"({"rect": {"fill": 0}, "children": [
+    {"name": "Buy", "rect": {"size": [100, 100], "position": [-200, 0]}, "Graphic": {}, "Button": {}},
+    {"name": "Bag", "rect": {"size": [100, 100], "position": [200, 0]}, "Graphic": {}, "Button": {}}]})");
+  panel->SetParent(scene->Child("LayerNormal").get());
+  SingleRequest request;
+  for (auto* name : {"Buy", "Bag"}) {
+    auto ask = [name] {
+      sHeard += std::string(name) + " ";
+      MyEventManager::OnRpc(5);
+    };
+    panel->Child(name)->Get<Button>()->OnClick.Add(this, [&request, ask] { request.Run(ask); });
+  }
+  World::RunFrame(0.1);
+  for (auto* name : {"Buy", "Bag"}) {
+    Tap(*panel->Child(name));
+    World::RunFrame(0.1);
+  }
+  EXPECT_EQ(Heard(), "Buy ");
+  MyEventManager::OnRpcResponse(5);
+  EXPECT_EQ(Heard(), "Bag ");
 }
 
 // What is held would go on until the reply comes.

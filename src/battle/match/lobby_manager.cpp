@@ -2,6 +2,7 @@
 
 #include "account/me.h"
 #include "account/player.h"
+#include "guilds/competition.h"
 #include "model/game_complete.h"
 #include "model/match_hooks.h"
 #include "net/connect_manager.h"
@@ -70,10 +71,11 @@ static void ShowNews() {
   if (auto windows = WindowManager::Instance()) windows->ResumeWaitPopupWindow();
 }
 
-// The player isn't going back, so the lobby shows him the team to which he still belongs. Call it before other windows
-// open, as the team's page would cover them.
-static void ShowTeam() {
+// The player isn't going back, so the lobby shows him the team to which he still belongs, and his tournament. Call it
+// before other windows open, as these pages would cover them.
+static void StayInLobby() {
   if (TeamManager::Instance() && MeManager::MainTeam()) TeamManager::Instance()->PopupNewTeamPanel();
+  Competition().StayInLobby();
 }
 
 // The link is lost, but the match goes on. Asks the player whether to go back or to give his place up.
@@ -86,7 +88,7 @@ static void AskToResume() {
   auto giveUp = [] {
     sUnreadFailure = 0;
     LobbyManager::ExitGame();
-    ShowTeam();
+    StayInLobby();
     ShowNews();
   };
   ConfirmDialog::Popup(LanguageManager::GetText("msg_resume_game"), goBack, giveUp);
@@ -95,7 +97,7 @@ static void AskToResume() {
 // Tells why the match was lost. If only the link has failed, the player may go back.
 void LobbyManager::ShowFailure(int32_t errCode) {
   if (sMayResume && IsLinkError(errCode)) return AskToResume();
-  ShowTeam();
+  StayInLobby();
   MessageDialog::Popup(errCode, [] { sUnreadFailure = 0; });
   ShowNews();
 }
@@ -173,7 +175,7 @@ void LobbyManager::ResumeGame() {
   OperResumeGame::DoOperation([](int32_t errCode) {
     if (errCode == 0) return;
     if (IsLinkError(errCode)) return AskToResume();  // the match goes on
-    ShowTeam();
+    StayInLobby();
     MyEventManager::OnEnterGameFailed();  // The lobby tells the player.
     ShowNews();
   });

@@ -54,11 +54,20 @@ void WeaponDetailPanel::FollowPlayer() {
         info.CollectionType == CollectionType::WeaponKit || info.CollectionType == CollectionType::WeaponSkin;
     if (isShownHere && !myInit) Run(myRefresh, ShowWhatHasComeInNextFrame());
   });
+  // A lent skin has run out, and the weapon may have worn it.
+  Me().OnCollectionRemove.Add(this, [this](Player&, int32_t, const CollectionInfo& info, int32_t) {
+    if (info.CollectionType == CollectionType::WeaponSkin) BeginAnew();
+  });
+  BeginAnew();
+}
+
+// What the page shows belongs to an old record.
+void WeaponDetailPanel::BeginAnew() {
   if (myClassId == 0) return;  // No weapon has been shown yet.
   if (IsActive())
     Init(myClassId, myIdList);
   else
-    myInit = true;  // What the page shows belongs to the old record. Enabled fills it anew.
+    myInit = true;  // Enabled fills it anew.
 }
 
 // One gift can bring many things.

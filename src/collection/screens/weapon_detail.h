@@ -42,6 +42,7 @@ class WeaponDetailPanel : public Component {
   Routine DoInitWeapon(int32_t classId);  // shows all that belongs to the weapon itself, and no free kits
   void ShowWeapon();
   void FollowPlayer();
+  void BeginAnew();
   void ShowWhatHasCome();
   Routine ShowWhatHasComeInNextFrame();
   void ShowSkinButton();       // if the player has a skin for the weapon

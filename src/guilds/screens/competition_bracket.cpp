@@ -369,8 +369,9 @@ void CompetitionIndexItem::Init(int32_t competitionId, int32_t level, int32_t in
 void CompetitionIndexPanel::Created() {
   myBackItem->AddListener(this, &CompetitionIndexPanel::OnBackClick);
   myGameBtn->OnClick.Add(this, [this] {
+    // This window goes on with the tree of its tournament, so it must not be replaced by that of the player's own.
     CompetitionStateManager::OpenOwnGroup(
-        /*withHierarchy=*/true,
+        /*withHierarchy=*/false,
         [close = Prompts::WindowCloser(*this)](int32_t errCode) { MessageDialog::Popup(errCode, close); });
   });
 }

@@ -381,8 +381,10 @@ void BuyChestVoucherConfirmPanel::Init(int32_t voucherId, int32_t needCount, Suc
 }
 
 void BuyChestVoucherConfirmPanel::Confirm() {
-  // A sale may have ended since the window was opened. The player must see the new price before he pays it.
-  if (myPrice != ActivityManager::Instance()->GetPrice(myVoucherId, myUseCurrency))
+  int32_t owned = Me().GetCollectionAmount(myVoucherId);
+  if (owned >= myNeedCount) return Prompts::CloseWindowOf(*this);  // He has got them since the window was opened.
+  // A sale may have ended meanwhile, or he has used vouchers. The player must see what he pays now before he pays it.
+  if (owned + myBuyCount != myNeedCount || myPrice != ActivityManager::Instance()->GetPrice(myVoucherId, myUseCurrency))
     return Init(myVoucherId, myNeedCount, mySuccessCallback);
 
   Prompts::CloseWindowOf(*this);

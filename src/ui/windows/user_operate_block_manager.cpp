@@ -10,8 +10,12 @@ REGISTER_COMPONENT(WaitingDots)
 
 void UserOperateBlockManager::Created() {
   SetInstance();
-  MyEventManager::OnRpc.Add(this, [this](int32_t) { AddBlock(); });
-  MyEventManager::OnRpcResponse.Add(this, [this](int32_t) { RemoveBlock(); });
+  MyEventManager::OnRpc.Add(this, [this](int32_t) {
+    AddBlock();
+    // Added anew with each request, and so after its SingleRequest. RemoveBlock clicks what was tapped meanwhile, and
+    // that button may ask by the same SingleRequest.
+    MyEventManager::OnRpcResponse.Add(this, [this](int32_t) { RemoveBlock(); });
+  });
   auto& links = *ConnectManager::Instance();
   for (auto* event : {&links.OnLinkAAA, &links.OnLinkPlayer, &links.OnLinkGame})
     event->Add(this, &UserOperateBlockManager::HandleOnLinkAttempt);
