@@ -352,13 +352,25 @@ TEST_F(WayIn, APhoneIsRegisteredAndLogsIn) {
   clock.Advance(Const::SMS_SEND_INTERVALE * 1000);
   window.SetActive(true);
   EXPECT_TRUE(FindVisible("SendBtn")) << "the time to wait has passed meanwhile";
-  write("CodeInput", "1234");
-  write("PasswordInput", "secret");
-  write("PasswordInput2", "secret");
-  FindVisible("PhoneVerifyPanel")->Find("ConfirmBtn")->Get<Button>()->Click();
+  auto confirm = [&] {
+    write("CodeInput", "1234");
+    write("PasswordInput", "secret");
+    write("PasswordInput2", "secret");
+    FindVisible("PhoneVerifyPanel")->Find("ConfirmBtn")->Get<Button>()->Click();
+  };
+  confirm();
   ASSERT_TRUE(WaitUntil([&] { return !IsOpen(WindowName::PHONE_VERIFY_PANEL); }));
   EXPECT_EQ(password, "5EBE2294ECD0E0F08EAB7690D2A6EE69");
   EXPECT_TRUE(WaitFor("SystemMsgPanel/Content"));  // a line that asks for no answer
+
+  Click("RegisterBtn");
+  write("PhoneInput", "13800000000");
+  confirm();
+  CloseWindow();  // before the reply
+  FindVisible("ResetBtn")->Get<Button>()->Click();
+  Wait(1);
+  EXPECT_TRUE(IsOpen(WindowName::PHONE_VERIFY_PANEL)) << "it has been opened anew since";
+  CloseWindow();
   Click("LoginBtn");
   ASSERT_TRUE(WaitForScene("NewLobby"));
   EXPECT_EQ(KeyValueStore::GetText(Cookie::LAST_LOGIN_TYPE), "phone");

@@ -146,7 +146,11 @@ TEST_F(CollectionRules, WhatHasExpiredGoesAndHidesNoValidCopy) {
 }
 
 TEST_F(CollectionRules, ALookThatRunsOutIsTakenOffAtOnce) {
+  Click("ProfileBtn");
+  ASSERT_TRUE(WaitFor("CollectionBox/Collection"));
+  auto countBefore = TextOf("CollectionBox/Collection");
   Gets({{2000, 1}});
+  EXPECT_NE(TextOf("CollectionBox/Collection"), countBefore);
   auto& look = *CollectionManager::GetCollectionInfo(2000);
   constexpr int32_t kHammer = 311;
   constexpr int32_t kHammerSkin = 6700;
@@ -163,6 +167,7 @@ TEST_F(CollectionRules, ALookThatRunsOutIsTakenOffAtOnce) {
     EXPECT_EQ(player->GetSelectedSkin(100), 100);
     EXPECT_FALSE(player->WeaponSkins.contains(kHammer));
   }
+  EXPECT_EQ(TextOf("CollectionBox/Collection"), countBefore);
 }
 
 TEST_F(CollectionRules, WhatEndsForAllOnOneDateIsNeverSaidToBeForGood) {

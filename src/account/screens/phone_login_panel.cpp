@@ -69,17 +69,20 @@ void PhoneLoginPanel::Login() {
 // taken them, number and password stand in the fields of this window, and the player only needs to log in.
 void PhoneLoginPanel::OpenVerifyPanel(std::string_view title, const Text& knownPhone, Request request,
                                       std::string_view doneText) {
-  auto confirmed = [=, this](const Text& phone, const Text& password, const Text& code) {
+  auto& panel = *WindowManager::Open<PhoneVerifyPanel>();
+  auto confirmed = [=, this, &panel](const Text& phone, const Text& password, const Text& code) {
+    // By the time of the reply the player may have opened the window anew, for the other request.
+    auto close = Prompts::WindowCloser(panel);
     auto answered = [=, this](const Ref<ResponseData>& rep, int32_t errCode) {
       if (errCode != 0) return ShowLoginRefusal(rep, errCode);
-      WindowManager::Instance()->Close(WindowName::PHONE_VERIFY_PANEL);
+      close();
       Prompts::Toast(doneText);
       myAccount->SetText(phone);
       myPassword->SetText(password);
     };
     myLink.Link([=, this] { request(phone, password, code, {this, answered}); }, ShowLinkError);
   };
-  WindowManager::Open<PhoneVerifyPanel>()->Init(/*isPlayerConnect=*/false, title, {this, confirmed}, knownPhone);
+  panel.Init(/*isPlayerConnect=*/false, title, {this, confirmed}, knownPhone);
 }
 
 // ---- the number, its code and a new password

@@ -136,7 +136,10 @@ class ActiveCharacterText : public PlayerValueText {
 
  private:
   Text Value(Player& player) const override { return OwnedCharacters(player); }
-  void Follow(Player& player) override { On(player.OnCollectionActive); }
+  void Follow(Player& player) override {
+    On(player.OnCollectionActive);
+    On(player.OnCollectionRemove);
+  }
 };
 class ActiveCollectionText : public PlayerValueText {
  public:
@@ -144,7 +147,10 @@ class ActiveCollectionText : public PlayerValueText {
 
  private:
   Text Value(Player& player) const override { return OwnedCollections(player); }
-  void Follow(Player& player) override { On(player.OnCollectionActive); }
+  void Follow(Player& player) override {
+    On(player.OnCollectionActive);
+    On(player.OnCollectionRemove);
+  }
 };
 
 class PlayerExpSlider : public PlayerValueUI {
