@@ -135,15 +135,6 @@ void CompetitionStateManager::UpdateAllState() {
   }
 }
 
-// `BelongGroups` has a level and an index for each group that the player's team has come through. The last pair is the
-// group in which it plays now.
-static void ShowOwnGroup(const CompetitionIndexResponse& rep) {
-  auto& groups = rep.BelongGroups;
-  if (groups.empty() || groups.size() % 2 != 0) return LogUtils::Error("rep.BelongGroups err!!!");
-  WindowManager::Open<CompetitionGroupPanel>()->Init(/*compId=*/0, /*subCompId=*/0, groups[groups.size() - 2],
-                                                     groups.back());
-}
-
 // The player is connected again. What the server has told while the link was lost never came. A result that had come
 // before is shown now. How the tournament and a vote on giving up stand, the server is asked.
 void CompetitionStateManager::CatchUp() {
@@ -153,15 +144,8 @@ void CompetitionStateManager::CatchUp() {
   PopResult();
   // An open bracket marks the player's own team, and its title names the group. Both were forgotten with his old
   // record. The request itself keeps them when the answer comes.
-  if (PlayerStatus == PlayerCompetitionStatus::Started) {
-    // The tournament may have begun meanwhile, while the player waits for it in this window.
-    bool wasPreparing = windows->IsWindowPopup(W::COMPETITION_PREPARE_PANEL);
-    windows->Close(W::COMPETITION_PREPARE_PANEL);
-    auto answered = [wasPreparing](const Ref<CompetitionIndexResponse>& rep, int32_t errCode) {
-      if (wasPreparing && errCode == 0) ShowOwnGroup(*rep);
-    };
-    Query::QueryCompetitionSubIndex(/*compId=*/0, /*subComId=*/0, /*includeHierarchy=*/true, {windows.get(), answered});
-  }
+  if (PlayerStatus == PlayerCompetitionStatus::Started)
+    Query::QueryCompetitionSubIndex(/*compId=*/0, /*subComId=*/0, /*includeHierarchy=*/true, [](auto&, int32_t) {});
   // An open window of a vote closes if that is over by now.
   if (PlayerStatus == PlayerCompetitionStatus::Started || windows->IsWindowPopup(W::COMPETITION_EXITVOTE_PANEL))
     OperPlayerCompetitionGiveup::Query(/*groupLevel=*/0, /*groupIndex=*/0, {this, ShowVote});
@@ -176,6 +160,15 @@ void CompetitionStateManager::SetPlayerStatus(PlayerCompetitionStatus status, in
     me.CancelPlayerStatus(::PlayerStatus::InCompetition);
   else
     me.SetPlayerStatus(::PlayerStatus::InCompetition, /*param=*/nullptr);
+}
+
+// `BelongGroups` has a level and an index for each group that the player's team has come through. The last pair is the
+// group in which it plays now.
+static void ShowOwnGroup(const CompetitionIndexResponse& rep) {
+  auto& groups = rep.BelongGroups;
+  if (groups.empty() || groups.size() % 2 != 0) return LogUtils::Error("rep.BelongGroups err!!!");
+  WindowManager::Open<CompetitionGroupPanel>()->Init(/*compId=*/0, /*subCompId=*/0, groups[groups.size() - 2],
+                                                     groups.back());
 }
 
 void CompetitionStateManager::OpenOwnGroup(bool withHierarchy, Callback<void(int32_t)> onError, Callback<void()> then) {

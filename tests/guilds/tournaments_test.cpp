@@ -265,14 +265,6 @@ TEST_F(Tournaments, NobodyWinsByTheRobotsThatHaveTakenHisPlace) {
   Win();
 }
 
-TEST_F(Tournaments, WhoseLinkIsCutAtTheStartIsLedFromTheSignUpToHisGroup) {
-  SignUp("Cup100");
-  server.DropConnections();
-  clock.Advance(60'000);
-  EXPECT_TRUE(WaitUntil([&] { return FindVisible("CompetitionGroupPanel/TeamUI"); }, 20));
-  EXPECT_FALSE(IsOpen("CompetitionPreparePanel"));
-}
-
 TEST_F(Tournaments, WhatHappensDuringALostLinkIsToldAfterwards) {
   OtherClient bob(*this, "bob");
   SignUp("Cup100");
