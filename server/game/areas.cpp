@@ -358,6 +358,8 @@ bool IsLeftOut(const Fighter& fighter) {
   return !rings.empty() && Distance(fighter.Pos(), rings[0]->Pos()) > rings[0]->Radius() - kMargin;
 }
 
+// The settings of this class; null if they are of another kind. An area can keep the pointer, as its Body holds the
+// settings even when the tables are loaded anew.
 template <class Info>
 static const Info* InfoAs(int32_t classId) {
   return GameEntityManager::GetInfo<Info>(classId).get();

@@ -12,6 +12,7 @@ Cast::Cast(Match& match, Fighter& caster, const SkillInfo& skill, Vector3 target
       myCaster(caster),
       myWeapon(weapon),
       myFirstTarget(target) {
+  // `Id` is who gets the credit for the skill, and `ExcutorId` who does it.
   self.SourceInfo.Id = caster.Id();
   self.SourceInfo.ExcutorId = caster.Id();
   self.RelativeStartTime = match.Now();
@@ -40,7 +41,7 @@ static Type TypeAfterMainPart(Type type) {
     case Type::ForceMovableSkill:
       return Type::MovableSkillEnd;
     case Type::PreParalMovableSkill:
-      return Type::ParalSkill;
+      return Type::ParalSkill;  // "Parallel": nearly all other actions can run beside it.
     default:
       return Type::SkillEnd;
   }
@@ -79,7 +80,7 @@ void Cast::ActionEnded(bool broken) {
   // Layers of properties that belonged to it: that of the energy, and that of a charge, which has the negative cookie.
   for (int32_t layer : {myActionCookie, -myActionCookie}) myCaster.self.RemoveActionProp(layer);
   myActionCookie = 0;
-  // At once, as the next step may find that of a new charge there.
+  // This can't wait for the next step: by then the weapon may hold the onAttackRelease of a new charge.
   if (myAwaitsRelease) myWeapon->onAttackRelease = nullptr;
 
   // When it is cut short late, most of it is done, and its other steps go on.

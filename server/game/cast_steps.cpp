@@ -272,8 +272,8 @@ Cast::RunningStep Cast::SendLimb(const HitInfoCharacterPart& step, const Blow& b
   flight->Rot = Rot();
   flight->MaxLength = Distance(from, match.ground.Reach(from, from + Ahead(Rot()) * step.MaxLength));
   return [=, this, struck = std::vector<Body*>(), cookie = myCaster.StartAction(flight).Cookie()](float time) mutable {
-    auto pose = PoseAt(*flight, time / self.Speed);  // It flies by the match's time, as in SendPart.
-    if (!myBroken) Strike(blow, pose.pos, Rot(), &struck);
+    auto pose = PoseAt(*flight, time / self.Speed);         // It flies by the match's time, as in SendPart.
+    if (!myBroken) Strike(blow, pose.pos, Rot(), &struck);  // By `struck` it hits each body only once.
     if (!myBroken && !pose.over) return kGoesOn;
     myCaster.EndAction(cookie, /*broken=*/false);
     return kDone;
@@ -543,7 +543,8 @@ Cast::RunningStep Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blo
     // A part that is broken off on its way counts as arrived, too. All that begins here then ends below at once.
     bool hasJustArrived = arrivalTime < 0;
     if (hasJustArrived) {
-      if (!isArmed) {  // The caster has lost the weapon. Its next owner gets it whole.
+      if (!isArmed) {
+        // The caster has lost the weapon. The flight from above ends, so that the next owner gets the weapon whole.
         myWeapon->EndAction(Type::WeaponPartFly);
         return kDone;
       }

@@ -253,6 +253,7 @@ bool Fighter::TakeDamage(const Blow& blow, int32_t damage) {
   // With `toExp`, health above the most would give experience.
   self.SetHp(self.Hp() - damage, hit.ChangeHpType, /*toExp=*/false);
 
+  // With `fireAddAnger`, whoever shares a fighter's anger by a status gains it, too.
   if (damage > 0 && blow.skill.AddDamageAnger)
     self.AddAnger(Formula::GetDamageAnger(damage, self.PropDict), /*fireAddAnger=*/true);
   if (IsFoeOf(source)) {
@@ -377,7 +378,7 @@ void Fighter::Gain(const std::function<void(PassiveBuffMsg&)>& fill) {
   match.Announce(MsgType::GAME_PASSIVE_BUFF, gain);
   self.AddPassivePropDict(gain->Props);
   self.AddHp(gain->Hp, gain->ChangeHpType, gain->HpToExp);
-  self.AddAnger(gain->Anger, /*fireAddAnger=*/true);
+  self.AddAnger(gain->Anger, /*fireAddAnger=*/true);  // also for whoever shares its anger by a status
   self.SetMoney(self.Money() + gain->Money);
   if (gain->Exp != 0) self.SetExp(self.Exp + gain->Exp);  // SetExp would report a change even by 0.
   self.AddLevel(gain->Level);

@@ -279,6 +279,7 @@ int32_t Fighter::Catch(Fighter& other, WeaponBody* net) {
   if (!other.Alive() || !other.info.CanBePicked || !other.CanBeMoved() || other.Evades() || myCaught)
     return ErrCode::CHARACTER_CANNOT_BE_PICKED;
   constexpr float kHoldTime = 1.6f;
+  // `stunWeakFactor` only counts for stuns and knock-downs, so it changes nothing here.
   float holdTime = Formula::GetTime(PropsOf(*this, net), net ? Type::WeaponCatchCharacter : Type::CatchCharacter,
                                     kHoldTime, /*stunWeakFactor=*/1);
   // Clients end the grip after this time by themselves. It is a second longer, so that the throw always comes first.

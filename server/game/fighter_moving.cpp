@@ -142,6 +142,7 @@ int32_t Fighter::Stop(const StopRequest& stop) {
   EndAction(Type::Slide);
   if (!canSlide) return 0;
 
+  // A fighter who stands needs this, too: only by its StartPos do the other clients hear where he is now.
   auto& slide = StartAction<SlideActionEntity>([&](auto& it) {
     it.UserMove = true;  // The player's own client has begun it already.
     it.StartPos = Pos();
@@ -204,6 +205,7 @@ bool Fighter::GoTo(Vector3 place, float pace) {
   return true;
 }
 
+// `speed` is in fixed point, in metres a second.
 void Fighter::WalkAlong(const List<Vector3>& path, int32_t speed) {
   auto walk = Filled<NavMoveActionEntity>([&](auto& it) {
     it.Path = path;

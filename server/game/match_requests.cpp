@@ -344,6 +344,7 @@ static auto Fall(Seat& seat, Fighter& fighter) {
 }
 COMMAND(GAME_FALL, Fall)
 
+// The client tells that its hero has landed. The request's EndPos doesn't count, as he comes back to where he fell.
 static auto EndFall(Fighter& fighter, const FallEndRequest& req) {
   auto* fall = fighter.FindAction(req.ActionCookie);
   Require(fall && fall->Type() == Type::Fall);

@@ -108,7 +108,7 @@ void Match::CountPlayerKill(Fighter& killer, const Fighter& dead) {
     msg.KillerId = seat.Id();
     msg.DeadId = dead.PlayerId();
     msg.NoDieKillCount = data.OnceKillCount;
-    // 1 only for the first kill of the match. Any other single one counts as 0.
+    // Clients take a 1 for the first kill of the match. So any other single one is told as 0.
     msg.ComboKillCount = seat.comboKills > 1 || isFirstOfMatch ? seat.comboKills : 0;
   });
   if (!seat.isRealPlayer && data.OnceKillCount > 1) killer.Say("^_^");

@@ -67,7 +67,8 @@ static void AnnounceCells(Match& match, const Map<int32_t, int32_t>& cells) {
 void Terrain::Change(const Map<int32_t, int32_t>& cells) {
   AnnounceCells(myMatch, cells);
 
-  // Fire spreads from each new cell to its neighbours. Cells of a class that doesn't last end together.
+  // Fire spreads from each new cell to its neighbours. Some classes last only for their Duration. All new cells of such
+  // a class end together, by one timer.
   Map<int32_t, List<int32_t>> cellsByClass = Empty;
   for (auto& [cell, classId] : cells) {
     myCells[cell] = classId;

@@ -410,7 +410,7 @@ Fighter* WeaponBody::NextFoe(const Fighter& thrower, const std::vector<Body*>& s
 void WeaponBody::Break(Fighter& by) {
   if (int32_t skill = self.GetBrokenSkillId(); skill > 0) by.SetOffSkill(skill, Flat(Pos()), this);
   SpillContent(*this);
-  if (info.IsSceneWeapon)
+  if (info.IsSceneWeapon)  // It belongs to the map, and so comes back after a while.
     BringAnother();
   else
     match.Remove(*this);
