@@ -332,6 +332,7 @@ class Ring : public BodyOf<ReduceRegionEntity, ReduceRegionInfo> {
     bool isNewSecond = match.Now() % 1000 == 0;  // Every thirtieth step falls on a full second.
     if (!isNewSecond) return;
     auto& skill = SkillOf(info.OutSideSkill);
+    // A copy, so that a fighter could leave the match when he is hurt.
     for (auto* fighter : std::vector(match.fighters)) {
       bool isMonster = !fighter->seat;  // A mount has no seat either.
       if (!isMonster && Distance(fighter->Pos(), Pos()) > Radius())

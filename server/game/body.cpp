@@ -123,8 +123,9 @@ static bool HasRule(const Action& running, MyActionType type, MySubActionType su
 
 Action& Body::StartAction(const Ref<ActionEntity>& record, float seconds) {
   // End the running actions that exclude the new one. Clients do the same by themselves, but take each for complete
-  // unless EndInfoList names it. We name those that had time left, except when only the end of a skill was left. An
-  // endless one has no time that could be left: clients take it for complete, while here its onEnd hears `broken`.
+  // unless EndInfoList names it. We name those that had time left, except when only the end of a skill was left: that
+  // skill has done its part, and doesn't count as broken off on the clients. An endless one has no time that could be
+  // left: clients take it for complete, while here its onEnd hears `broken`.
   using enum ActionBehaviour;
   auto rulesThatEndIt = {Immediate, Discard, Merge};  // By all others both may run.
   for (auto& running : std::vector(myActions)) {      // a copy, as RemoveAction changes the list

@@ -86,7 +86,7 @@ void Bubble::Trap(Fighter& foe) {
     it.BubbleId = Id();
   });
   foe.Place(match.ground.Nearest(Pos()));
-  // `stunWeakFactor` only counts for stuns and knock-downs, so it changes nothing here.
+  // The caster's properties can make it last longer. The factor only counts for stuns and knock-downs.
   float seconds = Formula::GetTime(myProps, status->ActionType, info.LifeTime, /*stunWeakFactor=*/1);
   foe.StartAction(status, seconds).onEnd = [this, &foe](bool isBreak) {
     match.Remove(*this);  // The bubble leaves the map. The object stays valid until the end of this step at least.

@@ -63,6 +63,7 @@ void Cast::Begin() {
 
   action.onStep = [this, record = action.record](float seconds) {
     bool isAllMainPart = info.MainActionLength <= 0;
+    // Clients change the type at the same time by themselves.
     if (!isAllMainPart && seconds >= info.MainActionLength) record->ActionType = TypeAfterMainPart(info.ActionType);
     return kGoesOn;
   };

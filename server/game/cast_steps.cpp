@@ -239,6 +239,7 @@ Cast::RunningStep Cast::Shoot(const HitInfoTrack& step, const Blow& shot) {
 // The shot flies to the target, over all that is in the way.
 Cast::RunningStep Cast::Lob(const HitInfoTargetPos& step, const Blow& blow) {
   float speed = step.FlySpeed * self.GunFlySpeedScale;  // 0: the flight takes the step's time, however far it is
+  // In the skill's own seconds, so that the shot of a fast skill flies faster.
   float flightTime = speed > 0 ? Distance(myCaster.Pos(), self.TargetPos) / speed : step.Duration;
   return [=, this, blow = blow](float time) mutable {
     if (time < flightTime) return kGoesOn;
@@ -302,7 +303,7 @@ Cast::RunningStep Cast::ShootArrow(const ::StInfoShootArrow& step, const Blow& b
     it.StartScale = 1;
     it.TrackName = step.FlyTrack;
     it.TrackTime = static_cast<float>(step.MaxDist) / step.Speed;
-    it.SampleType = TrackSampleType::Stretch;
+    it.SampleType = TrackSampleType::Stretch;  // The track takes TrackTime, however long it is itself.
   });
   arrow.StartAction(flight);
   // The arrow may be gone by then. To remove it once more does nothing.
@@ -601,6 +602,7 @@ Cast::RunningStep Cast::Charge(const StInfoWeaponChargeSkill& step) {
     it.Time = step.Skill.back().Time * self.ChargeTimeScale / self.Speed;  // until the last stage is reached
     it.PropKeys = {PropType::WeaponScale};
     it.PropValues = {4000};  // 0.4 more at full charge, in fixed point
+    // A kit can change how fast the owner walks while he charges.
     int32_t speedChange = Formula::GetWeaponKitProp(&myWeapon->self, PropType::WeaponChargeAdditionSpeed);
     if (speedChange != 0) it.SkillPropDict = {{PropType::WeaponChargeAdditionSpeed, speedChange}};
   });
@@ -683,12 +685,12 @@ void Cast::Rush(Vector3 offset, float speed, const RushPath& path) {
     it.Acceleration = path.acceleration * self.Speed * self.Speed;  // so that it all takes as much less time
     it.TrackName = path.track;
     if (path.trackLength > 0) it.TrackLength = path.trackLength;
-    // On foot he slides along walls. On a track he is stopped by the first one.
+    // On foot he slides along walls. On a track he is stopped by the first one. Pos counts from StartPos.
     it.NavMove = path.track.empty();
     it.Pos = it.NavMove ? offset : match.ground.Reach(from, from + offset) - from;
   });
   auto& action = myCaster.StartAction(move);
-  myCaster.MoveAlongPath(action, [move, from](float seconds) { return PoseAt(*move, seconds, {from}); });
+  myCaster.MoveAlongPath(action, [move, from](float seconds) { return PoseAt(*move, seconds, /*from=*/{from}); });
   myMoveCookie = action.Cookie();
   // The clients are a little behind, and hear of the end before they have shown the last of it. So it tells the place.
   action.onStep = [follow = action.onStep, &caster = myCaster, cookie = myMoveCookie](float seconds) {
@@ -756,7 +758,8 @@ void Cast::SlideToTarget(const StInfoTransferStart& step) {
   myCaster.Fling(slide, slide->MoveTime, [slide](float seconds) { return PoseAt(*slide, seconds); });
 }
 
-// Clients show how the caster spins, while the server lets him look the same way. Some properties change his speed.
+// Clients show how the caster spins, while the server lets him look the same way. It only counts the angle, to end the
+// action when the turn is complete. Some properties change his speed.
 void Cast::Spin(const StInfoSourceRotate& step) {
   auto spin = Filled<RotateActionEntity>([&](auto& it) {
     it.TurnSpeed = step.TurnSpeed;

@@ -46,7 +46,7 @@ Aim Fighter::Assist(Aim aim, float reach, const WeaponBody* with) const {
   bool settingCounts = seat && seat->isRealPlayer && !(with && with->info.IgnoreAutoAimSetting);
   if (settingCounts && !seat->player->AutoAim) return aim;
 
-  constexpr float kBeyondReach = 1;  // metres
+  constexpr float kBeyondReach = 1;  // metres; he turns to somebody a little farther away, too
   auto* other = Nearest(reach + kBeyondReach, with ? with->info.AutoAimType : AutoAimType::Enemy);
   bool standsInIt = other && Distance(Pos(), other->Pos()) <= 0.01f;  // There is no direction to him.
   if (!other || standsInIt) return aim;
@@ -279,7 +279,7 @@ int32_t Fighter::Catch(Fighter& other, WeaponBody* net) {
   if (!other.Alive() || !other.info.CanBePicked || !other.CanBeMoved() || other.Evades() || myCaught)
     return ErrCode::CHARACTER_CANNOT_BE_PICKED;
   constexpr float kHoldTime = 1.6f;
-  // `stunWeakFactor` only counts for stuns and knock-downs, so it changes nothing here.
+  // The fighter's properties can make it last longer. The factor only counts for stuns and knock-downs.
   float holdTime = Formula::GetTime(PropsOf(*this, net), net ? Type::WeaponCatchCharacter : Type::CatchCharacter,
                                     kHoldTime, /*stunWeakFactor=*/1);
   // Clients end the grip after this time by themselves. It is a second longer, so that the throw always comes first.

@@ -103,7 +103,8 @@ void Fighter::WalkAtOnce(Vector3 dir) {
 }
 
 // The fighter speeds up bit by bit. `along` is the velocity that he has in the direction of the stick already, `aside`
-// the rest of it, which wears off.
+// the rest of it, which wears off. In the record Speed, Acc and Dec are in fixed point, and StartSpd and NSpd in metres
+// a second.
 void Fighter::WalkFaster(Vector3 dir, Vector3 along, Vector3 aside) {
   auto& walk = StartAction<AccMoveActionEntity>([&](auto& it) {
     it.UserMove = true;  // The player's own client has begun it already.
@@ -174,7 +175,7 @@ int32_t Fighter::Turn(Vector3 dir) {
     it.SourceRot = Rot();
     it.TurnSpeed = self.GetProp(PropType::TurnSpeed);
   });
-  Face(myAim.rot);
+  Face(myAim.rot);  // Only clients show how he turns bit by bit.
   return 0;
 }
 

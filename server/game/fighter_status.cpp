@@ -180,9 +180,9 @@ Action& Fighter::Share(const Ref<SyncStatusActionEntity>& tie, Fighter& other) {
   return action;
 }
 
-// Changes the fighter's properties bit by bit. A share that moves from StartPercent to TargetPercent tells how much of
-// the change counts. There it stays until the fighter loses the action; only a change that has faded to 0 ends by
-// itself.
+// Changes the fighter's properties bit by bit. The table that LevelType names tells which ones. A share that moves from
+// StartPercent to TargetPercent tells how much of the change counts. There it stays until the fighter loses the action;
+// only a change that has faded to 0 ends by itself.
 Action& Fighter::ChangeGradually(const Ref<AdditionPropActionEntity>& change) {
   auto& action = StartAction(change);
   // `share` is what the step before has set. No share is -1, so the first step always sets the properties.
@@ -364,7 +364,8 @@ bool Fighter::StartReborn(const Blow* blow) {
                            it.HitDir = blow ? Towards(blow->from, Pos()) : -Ahead(Rot());
                          }),
                          kFallTime);
-  // Until it rises it has no health, so nothing hits it and its player can't act.
+  // It has lost all its health. So until it rises nothing hits it, and its player can't act. No experience (`toExp`)
+  // comes of the health that it gets then.
   auto rise = [this, health](bool) { self.SetHp(health, ChangeHpType::None, /*toExp=*/false); };
   AddOnEnd(fall, [this, health, rise](bool) {
     match.After(0, [this, health, rise] {  // once the fall is gone

@@ -7,7 +7,7 @@ namespace sim {
 
 bool Touches(const PhyInfo& shape, Vector3 origin, Quaternion rot, Vector3 point, float radius, Vector3 size) {
   if (size.x <= 0 || size.z <= 0) return false;
-  // The point as seen from the shape, whose middle may lie beside its origin.
+  // The point as seen from the shape. Its middle may lie beside its origin, by its Center and its Offset together.
   Vector3 local = rot.Inverse() * Flat(point - origin);
   auto fromMiddle = [&](Vector2 middle) { return Vector2{local.x - middle.x * size.x, local.z - middle.y * size.z}; };
 

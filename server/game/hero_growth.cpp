@@ -33,7 +33,7 @@ void AddGrowth(CharacterEntity& hero, const Player& player, const Map<int32_t, i
     AddToSkills(hero, level->SkillIds, level->SkillProps);
   }
 
-  // the levels of his skills; one may improve others
+  // The levels of his skills. SkillProps has the id of the skill that a level improves: another one, or 0 for its own.
   for (int32_t skillId : HeroSkillLevelManager::GetSkillByHero(heroId)) {
     auto level = HeroSkillLevelManager::GetInfo(skillId, player.GetSkillLevel(skillId));
     if (!level) continue;

@@ -268,7 +268,7 @@ static void UseFromBag(OwnHero hero, const IntRequest& req) {
   Require(!needsGun || hasGun, ErrCode::ITEM_CANNOT_TOUCH);
   fighter.StartAction<UseItemActionEntity>(
       [&](auto& it) {
-        it.ActionType = Type::TouchItem;
+        it.ActionType = Type::TouchItem;  // This record has no type of its own.
         it.Time = kUseTime;
         it.TargetPos = fighter.Pos() + Ahead(fighter.Rot());
         it.EffectId = Ids().UseItem;
@@ -296,7 +296,8 @@ COMMAND(GAME_BUY_ITEM, Buy)
 // only.
 static void StartForReply(Seat& seat, const List<MyActionType>& types, const std::function<void()>& step) {
   seat.typesInReply = types;
-  Guard(step);  // If it fails, the list must be emptied all the same.
+  // If it fails, the list must be emptied all the same. The error is only logged, so the caller must see to the answer.
+  Guard(step);
   seat.typesInReply.clear();
 }
 

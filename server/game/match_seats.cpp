@@ -417,7 +417,8 @@ void Match::Leave(Seat& seat) {
   Disconnect(seat);  // A robot takes over, as after a lost link.
   seat.hasLeft = true;
   if (seat.isSpectator || phase == Phase::Over) return;
-  bool givesUp = phase == Phase::Playing && !seat.hasFinished && info.InGameRecord;  // Training may end at any time.
+  // Training, which the players' records don't list (InGameRecord), may end at any time.
+  bool givesUp = phase == Phase::Playing && !seat.hasFinished && info.InGameRecord;
   if (givesUp) Guard([&] { service.OnPlayerGaveUp(service.server->GetPlayerToChange(seat.Id()), *seat.player); });
   bool onlyRobotsLeft = std::ranges::none_of(seats, [](auto& other) { return other.isRealPlayer && !other.hasLeft; });
   if (onlyRobotsLeft) return Finish(mode->LeadingFaction());

@@ -151,6 +151,7 @@ int32_t Shop::NeedOf(const Fighter& robot) const {
   int32_t mostUrgency = 0;
   for (int32_t goods : info.EntityIdList) {
     int32_t urgency = UrgencyOf(goods, robot);
+    // In spite of its name CanBuy returns an error code, 0 when the robot can buy it.
     if (urgency == 0 || urgency < mostUrgency || self.CanBuy(robot.self, goods) != 0) continue;
     if (urgency > mostUrgency) wanted.clear();
     mostUrgency = urgency;

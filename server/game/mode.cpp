@@ -116,7 +116,7 @@ Fighter& Mode::AddMonster(int32_t classId, Vector3 pos, int32_t extraLevels, con
   auto& monster = match.Add<Fighter>(classId, start, Fighter::kMonsterFaction);
   Raise(monster, extraLevels);
   monster.SetRobotControl(true);
-  monster.robot->Obey(settings);
+  monster.robot->Obey(settings);  // in place of the settings from SettingsOf
   return monster;
 }
 

@@ -16,7 +16,8 @@ class InTurn : public Mode {
     if (killer && killer->seat && killer->IsFoeOf(dead)) Award(*killer, 1);
     AddScore(/*faction=*/1 - dead.Faction(), 1);
     ++myReplacementsDue[dead.Faction()];
-    // The next hero comes in the fallen one's place. A side without one, and with nobody left in the match, has lost.
+    // The next hero comes in the fallen one's place, after a count-down that clients show. A side without one, and with
+    // nobody left in the match, has lost.
     match.After(HasNext(*dead.seat) ? float{kSecondsToEnter} : 0, [this, &seat = *dead.seat] {
       --myReplacementsDue[seat.Faction()];
       auto* next = Replace(seat);

@@ -97,7 +97,7 @@ void Pickup::Use(Fighter& fighter) {
   });
   TakeEffect(fighter);
   auto& amount = entity.To<ItemEntity>().Amount;
-  bool isUsedUp = amount <= 1 || entity.As<ItemBulletEntity>();  // A pack of bullets is used at once.
+  bool isUsedUp = amount <= 1 || entity.As<ItemBulletEntity>();  // A pack of bullets is used up at the first use.
   if (isUsedUp) return match.Remove(*this);
   --amount;
   myFreeSince = match.Now();  // On the ground, nobody takes it again in the next moment.

@@ -124,7 +124,7 @@ void WeaponBody::GiveTo(Fighter& fighter, bool picked) {
   });
   // The weapon leaves his hand again: he has thrown, dropped or stowed it.
   armed.onEnd = [this, &fighter, holdCookie](bool) {
-    Refresh();  // From now on it keeps its present size.
+    Refresh();  // This sets its size by its owner for the last time, and it keeps that.
 
     if (onAttackRelease) {  // He was charging it, and has to give that up.
       auto release = std::exchange(onAttackRelease, nullptr);
