@@ -38,6 +38,9 @@ void Bubble::Fly(const StInfoShootBubble& step) {
     it.Acceleration = step.Acceleration * self.Scale;
     it.AccelerateTime = step.AccelerateTime;
     it.Duration = step.FlyTime;
+    // As far as the bubble gets in FlyTime at its first speed, or up to a wall. Its acceleration only changes when it
+    // is there.
+    //
     // The bubble may have begun behind a wall already, so the first wall is looked for from the caster's place. If he
     // leans against one, that is at his feet. The bubble then still flies the short way that it is away from him, and
     // so reaches a foe who stands beside him at the wall.

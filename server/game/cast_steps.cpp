@@ -281,7 +281,8 @@ Cast::RunningStep Cast::SendLimb(const HitInfoCharacterPart& step, const Blow& b
   };
 }
 
-// An arrow sticks in the first foe whom it hits, wherever he goes then.
+// An arrow sticks in the first foe whom it hits, wherever he goes then. By the rules of state_mutex_accessory.csv, the
+// hook ends its flight.
 static void StickIn(Fighter& foe, BodyOf<ArrowEntity, ArrowInfo>& arrow, float seconds) {
   arrow.StartAction<ItemHookActionEntity>([&](auto& it) {
     it.HookObj = foe.Id();
@@ -326,7 +327,7 @@ Cast::RunningStep Cast::ShootArrow(const ::StInfoShootArrow& step, const Blow& b
       return kDone;
     }
     bool stops = pose.over || Distance(from, pose.pos) >= reach;
-    if (stops) arrow.EndAction(Type::ItemMove, arrow.EndInfoHere());
+    if (stops) arrow.EndAction(Type::ItemMove, arrow.EndInfoHere());  // the type of `flight`
     return stops;
   };
 }
@@ -335,7 +336,8 @@ Cast::RunningStep Cast::ShootArrow(const ::StInfoShootArrow& step, const Blow& b
 // match's time, so a fast skill makes the ball grow and fly as much faster.
 Cast::RunningStep Cast::HurlFireball(const StInfoHuoqiu& step) {
   auto& ball = match.Add<BodyOf<HuoqiuEntity, HuoqiuInfo>>(step.HuoqiuId, myCaster.Pos(), Rot());
-  Vector3 overHisHead = step.Offset * step.MinScale;  // It stays there while it grows.
+  // The step gives the offset for a ball of size 1. This one begins smaller or larger, and stays there while it grows.
+  Vector3 overHisHead = step.Offset * step.MinScale;
   ball.StartAction<FireballChargeActionEntity>([&](auto& it) {
     it.Owner = myCaster.Id();
     it.StartScale = step.MinScale;
@@ -361,7 +363,7 @@ Cast::RunningStep Cast::HurlFireball(const StInfoHuoqiu& step) {
       ball.StartAction(flight);
     }
     float flownSeconds = (time - step.Duration) / self.Speed;
-    ball.Place(flight ? PoseAt(*flight, flownSeconds, flight->TargetPos).pos : myCaster.Pos());
+    ball.Place(flight ? PoseAt(*flight, flownSeconds, /*target=*/flight->TargetPos).pos : myCaster.Pos());
     if (time < step.Duration + step.FlyTime) return kGoesOn;
     myCaster.SetOffSkill(step.FlySkillId, self.TargetPos);
     match.Remove(ball);

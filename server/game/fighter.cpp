@@ -122,7 +122,8 @@ void Fighter::SetRobotControl(bool on) {
   });
 }
 
-// Tells the player's own client when his hero is free to act, and when he does something.
+// Tells the player's own client when his hero is free to act, and when he does something. For a fighter without a
+// player, such as a mount, SendTo does nothing.
 void Fighter::TellClient(RecordPlayerBehaviour behaviour) {
   match.SendTo(seat, MsgType::GAME_BEHAVIOUR_RECORD, Filled<BehaviourRecordMsg>([&](auto& msg) {
                  msg.PlayerId = PlayerId();
@@ -213,7 +214,7 @@ void Fighter::Refresh() {
 
 // Called just before the fighter leaves the match.
 void Fighter::Removing() {
-  DropAll();  // first, as in Die
+  DropAll();  // before EndAll, which would only end his own actions and not those of his things
   EndAll();
   std::erase(match.fighters, this);
 }

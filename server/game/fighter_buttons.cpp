@@ -181,14 +181,14 @@ int32_t Fighter::ThrowOrPickUp(const Aim& aim) {
   }
   if (!weapon) {
     int32_t error = PickUp();
-    if (error == 0) myPickUpTime = match.Now();
+    if (error == 0) myPickUpTime = match.Now();  // for HasJustPickedUp
     return error;
   }
 
   if (!weapon->caught.empty()) {  // A net throws the weapons that it has caught, before it is thrown itself.
     auto& caughtWeapon = *weapon->caught.back();
     caughtWeapon.lastOwner = this;
-    caughtWeapon.EndAction(Type::Catched, caughtWeapon.EndInfoHere());
+    caughtWeapon.EndAction(Type::Catched, caughtWeapon.EndInfoHere());  // This also takes it out of `caught`.
     caughtWeapon.Throw(aim);
     return 0;
   }

@@ -134,7 +134,8 @@ int32_t Fighter::Stop(const StopRequest& stop) {
   if (!walks && !canSlide) return ErrCode::CHARACTER_NOT_MOVING;
 
   AcceptOrCorrectPosition(stop.Pos);
-  Vector3 velocity = walks ? Limited(stop.NVec, Speed()) : Vector3();  // Whoever stands slides nowhere.
+  // Whoever stands slides nowhere. His slide only tells the other clients where he is.
+  Vector3 velocity = walks ? Limited(stop.NVec, Speed()) : Vector3();
   EndAction(Type::Move, Filled<MoveActionEndInfo>([&](auto& end) {
               end.UserStop = true;  // The player's own client has stopped the fighter already.
               end.Pos = Pos();
@@ -361,6 +362,7 @@ void Fighter::Control(Fighter& other, float seconds) {
           it.BeenControlActionCookie = obeyingRecord->Cookie;
           it.ControllerStatusCookie = steeringStatus;
         },
+        // The other one may have a limit of his own, and the shorter time counts.
         settings.ControlTime > 0 ? std::min(seconds, settings.ControlTime) : seconds);
     obeyingRecord->ControlActionCookie = steering.Cookie();
     puppet = &other;

@@ -166,7 +166,8 @@ Action& Fighter::HideWeapon(const Ref<HideWeaponActionEntity>& hiding) {
 Action& Fighter::Share(const Ref<SyncStatusActionEntity>& tie, Fighter& other) {
   tie->SourceInfo.Id = other.Id();
   other.self.OnUnlimitedHpUpdated.Add(tie.get(), [this](auto&, int32_t hp, ChangeHpType how, bool toExp) {
-    // `hp` counts also what a healthy one can't use. Health that was shared already isn't passed on again.
+    // `hp` counts also what a healthy one can't use. With `toExp` that becomes experience, for this one as well. Health
+    // that was shared already isn't passed on again.
     if (hp > 0 && how != ChangeHpType::HpTransfer) self.AddHp(hp, ChangeHpType::HpTransfer, toExp);
   });
   self.OnAddAnger.Add(tie.get(), [&other](auto&, int32_t anger) {

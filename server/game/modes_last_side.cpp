@@ -113,7 +113,8 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
   }
 
   // At first each robot looks around in its part of the garden, and minds only those who come near. Else all would be
-  // over at once.
+  // over at once. An errand lets it move about up to `within` metres from the place. Without one the robot does what it
+  // likes.
   std::optional<Errand> ErrandOf(Fighter& robot) override {
     constexpr float kCalmTime = 60;
     constexpr float kFirstSight = 3;

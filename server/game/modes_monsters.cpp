@@ -153,7 +153,9 @@ class Boss : public ModeOf<GameBoss, GameInfoBoss, Together> {
       Formula::CALC_PROP(self);
       self.SetHp(self.GetProp(PropType::MaxHp));
     });
-    Raise(*myBoss, Level());  // This is announced at once, so the clients must have the boss by now.
+    // With the difficulty the boss also gets a higher level, which makes it stronger. This is announced at once, so the
+    // clients must have the boss by now.
+    Raise(*myBoss, Level());
     for (int32_t action : info.BossActions) myBoss->ApplyAction(action, *myBoss, myBoss->Pos());
   }
   void FighterAttacked(Fighter& fighter) override {

@@ -508,7 +508,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
     auto* carrier = myBall->owner;
     if (carrier == &robot) {
       PlayOn(robot, goal);
-      return Errand{.to = goal, .urgent = true, .within = 0};
+      return Errand{.to = goal, .urgent = true, .within = 0};  // 0 metres: to the very spot
     }
 
     // When a mate has the ball, the others run ahead of him, each on a wing of his own.

@@ -24,7 +24,8 @@ class TeamNormal : public ModeOf<GameTeamNormal, GameInfoTeamNormal> {
     if (!IsKill(dead, killer)) return;
     int32_t points = info.GetScore(dead.self.Level);
     Award(*killer, points);
-    // Until the delay is over, the other side can still overtake.
+    // AddScore tells that the side has enough points to win. Until the delay is over, the other side can still
+    // overtake.
     if (AddScore(killer->Faction(), points))
       match.After(info.CheckCompleteDelay, [this] { match.Finish(LeadingFaction()); });
   }
@@ -65,7 +66,8 @@ class TeamStar : public ModeOf<GameTeamStar, GameInfoTeamStar> {
   }
 
   std::optional<Errand> ErrandOf(Fighter& robot) override {
-    // The leader goes home, his foes hunt him, and his mates guard him.
+    // The leader goes home, his foes hunt him, and his mates guard him. Each moves about up to `within` metres from the
+    // place. While there is no leader, the robots do what they like.
     if (!myLeader) return {};
     if (myLeader == &robot) return Errand{.to = StartOf(*robot.seat).pos, .urgent = true, .within = 3};
     if (robot.IsFoeOf(*myLeader)) return Errand{.to = myLeader->Pos(), .urgent = true, .within = 6, .prey = myLeader};

@@ -75,7 +75,7 @@ class Patrol : public Rover<PatrolSkillEntity, PatrolSkillInfo> {
 
   void TakeBlow(const Blow& blow) override {
     if (self.Die || match.peace) return;
-    // It has no properties that could lessen the blow.
+    // It has no properties that could lessen the blow. No cure comes here: cures are for friends, and it has none.
     int32_t damage = std::min(blow.DamageOrCure(/*target=*/{}), self.Hp);
     AnnounceHit(blow, damage);
     self.Hp -= damage;
@@ -85,6 +85,7 @@ class Patrol : public Rover<PatrolSkillEntity, PatrolSkillInfo> {
     self.Paused = true;
     self.RelativeDieTime = match.Now();
     self.Hp = info.MaxHp;  // It has its full health when it moves again.
+    // By the first message clients let it stand still, by the second they show that it is beaten.
     match.Announce<PatrolSkillEntityStopMsg>(MsgType::GAME_PATROL_SKILL_ENTITY_STOP,
                                              [&](auto& msg) { msg.EntityId = Id(); });
     match.Announce<PatrolSkillEntityDieMsg>(MsgType::GAME_PATROL_SKILL_ENTITY_DIE,
@@ -127,7 +128,7 @@ class Sweeper : public Rover<SweepRobotEntity, SweepRobotInfo> {
 
   void TakeBlow(const Blow& blow) override {
     if (gone || match.peace) return;
-    int32_t damage = std::min(blow.DamageOrCure(info.PropDict), self.Hp);
+    int32_t damage = std::min(blow.DamageOrCure(info.PropDict), self.Hp);  // never a cure, as in Patrol
     AnnounceHit(blow, damage);
     self.Hp -= damage;
     if (self.Hp > 0)

@@ -99,6 +99,7 @@ class Target : public BodyOf<ActionBattleEntity, ActionBattleInfo> {
   float HitRadius() const override { return info.RtBodyPhyInfo.To<PhyCircleInfo>().Radius; }
 
   void TakeBlow(const Blow& blow) override {
+    // No cure comes here: cures are for friends, and a target has none.
     int32_t damage = std::min(blow.DamageOrCure(info.PropDict), self.Hp);
     AnnounceHit(blow, damage);
     self.Hp -= damage;

@@ -508,7 +508,7 @@ void WeaponBody::Catch(WeaponBody& other) {
   inside.onEnd = [this, &other, holding](bool) {
     other.myFreeSince = match.Now();
     std::erase(caught, &other);
-    EndAction(holding);  // Does nothing if this action has ended first, and so has ended the other one.
+    EndAction(holding);  // Does nothing if the net's own action (`held`) has ended first, which has ended this one.
   };
   caught.push_back(&other);
 }
