@@ -430,7 +430,7 @@ void EventService::CountHero(Player& player, int32_t heroId) {
     if (!task->Info() || task->Info()->ContentType != "DifferentHeroes") continue;
     Text counted = player.GetTaskExtraInfo(task->TaskClassId);
     Text hero = ToText(heroId) + ",";
-    if (counted.find(hero) != counted.npos) continue;
+    if (("," + counted).find("," + hero) != counted.npos) continue;
     player.SetTaskExtraInfo(task->TaskClassId, counted + hero);
     auto msg = New<PlayerTaskExtraInfoMsg>();
     msg->TaskExtraInfo = player.TaskExtraInfo;

@@ -96,7 +96,9 @@ static void CountInRecords(PlayerResult& result) {
   int32_t hero = ItemState::HeroOf(look);
   player.RecordCharacterData(look, counts);  // Each look of a hero has a record of its own.
   bool ownsHero = player.ExistCollection(hero, CollectionType::Character);  // He may have played a hero on trial.
-  if (ownsHero) player.CharacterClassId = hero;
+  // Of a line-up this is only the hero who has fought last, and not the one whom he would choose.
+  bool choseThisHero = match.info->GameType != GameType::SoloInTurn;
+  if (ownsHero && choseThisHero) player.CharacterClassId = hero;
   player.RecordWeaponData(data.WeaponData);
 }
 

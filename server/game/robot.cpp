@@ -294,10 +294,11 @@ bool Robot::PrefersSpare(float gap) const {
   return isClose && otherReach < reach - 2 && me.spareWeapon->IsReady();
 }
 
-// Uses the first item that doesn't work by itself. False when there is none, or when the last one was a moment ago.
+// Uses the first item that doesn't work by itself. False when there is none, when the robot can't use any just now, or
+// when the last one was a moment ago.
 bool Robot::UseFromBag() {
   constexpr float kPause = 5;  // between two items
-  if (match.Now() < myNextPotion) return false;
+  if (match.Now() < myNextPotion || !me.Can(Type::TouchItem)) return false;
   for (auto* thing : me.carried) {
     auto item = thing->entity.As<ItemEntity>();
     if (!item || thing->entity.As<ItemBagPassiveEntity>()) continue;

@@ -102,6 +102,7 @@ void CompetitionStateManager::Init() { Instance(); }
 void CompetitionStateManager::Started() {
   MyEventManager::OnLobbyUIInited.Add(this, &CompetitionStateManager::MyEventManager_OnLobbyUIInited);
   MyEventManager::BeforeGameApply.Add(this, &CompetitionStateManager::MyEventManager_BeforeGameApply);
+  MyEventManager::OnEnterGame.Add(this, [this] { myIsOnWayBack = false; });  // The player has got back into his match.
   if (auto me = MeManager::Instance()) me->OnPlayerUpdate.Add(this, &CompetitionStateManager::UpdateAllState);
   UpdateAllState();
 }
@@ -194,21 +195,23 @@ void CompetitionStateManager::MyEventManager_OnLobbyUIInited() {
   if (!myIsOnWayBack) ShowWhereItStands();
 }
 
-void CompetitionStateManager::StayInLobby() {
-  if (!myIsOnWayBack) return;
+void CompetitionStateManager::StayInLobby(Callback<void()> then) {
+  if (!myIsOnWayBack) return then();
   myIsOnWayBack = false;
-  ShowWhereItStands();
+  ShowWhereItStands(then);
 }
 
-void CompetitionStateManager::ShowWhereItStands() {
-  if (PlayerStatus == PlayerCompetitionStatus::Started) {
-    // The result shall lie above the window of the group, so it waits for that one, also if that fails.
-    Callback<void()> showResult{this, &CompetitionStateManager::PopResult};
-    return OpenOwnGroup(/*withHierarchy=*/true, [showResult](int32_t) { showResult(); }, showResult);
-  }
+void CompetitionStateManager::ShowWhereItStands(Callback<void()> then) {
+  Callback<void()> finish{this, [this, then] {
+                            PopResult();
+                            then();
+                          }};
+  // The result shall lie above the window of the group, so it waits for that one, also if that fails.
+  if (PlayerStatus == PlayerCompetitionStatus::Started)
+    return OpenOwnGroup(/*withHierarchy=*/true, [finish](int32_t) { finish(); }, finish);
   if (PlayerStatus == PlayerCompetitionStatus::SignUp)
     WindowManager::Open<CompetitionPreparePanel>()->Init(CompetitionId);
-  PopResult();
+  finish();
 }
 
 // The tournament for which the player has signed up begins. `suc` is false if his team can't take part.

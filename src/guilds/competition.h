@@ -88,9 +88,9 @@ class CompetitionStateManager : public MonoSingleton<CompetitionStateManager> {
   // put out of it, stays signed up alone.
   void Withdraw();
   void PopResult();
-  // The player was on his way back from the lobby into a match, but doesn't get there or doesn't want to. Does nothing
-  // for anybody else.
-  void StayInLobby();
+  // The player was on his way back from the lobby into a match, but doesn't get there or doesn't want to. Opens what
+  // the lobby would have opened, and then calls `then`; for anybody else it only does the latter.
+  void StayInLobby(Callback<void()> then);
   // Asks where the player's team plays now, and shows that group. `withHierarchy` also fetches the tree of all groups,
   // unless it is known; without it the group's title may be shorter.
   static void OpenOwnGroup(bool withHierarchy, Callback<void(int32_t errCode)> onError, Callback<void()> then = {});
@@ -101,7 +101,8 @@ class CompetitionStateManager : public MonoSingleton<CompetitionStateManager> {
  private:
   void CatchUp();
   void MyEventManager_OnLobbyUIInited();
-  void ShowWhereItStands();  // opens the window of his sign-up or of his group, and the last result
+  // Opens the window of his sign-up or of his group, and the last result. `then` is called when they are there.
+  void ShowWhereItStands(Callback<void()> then = {});
   void MyEventManager_BeforeGameApply();
   void OnGameComplete(int32_t winFaction);
   void Instance_OnBeforeKicked();

@@ -71,11 +71,11 @@ static void ShowNews() {
   if (auto windows = WindowManager::Instance()) windows->ResumeWaitPopupWindow();
 }
 
-// The player isn't going back, so the lobby shows him the team to which he still belongs, and his tournament. Call it
-// before other windows open, as these pages would cover them.
-static void StayInLobby() {
+// The player isn't going back, so the lobby shows him the team to which he still belongs, and his tournament. Other
+// windows open in `then`, as these pages would cover them.
+static void StayInLobby(Callback<void()> then) {
   if (TeamManager::Instance() && MeManager::MainTeam()) TeamManager::Instance()->PopupNewTeamPanel();
-  Competition().StayInLobby();
+  Competition().StayInLobby(std::move(then));
 }
 
 // The link is lost, but the match goes on. Asks the player whether to go back or to give his place up.
@@ -88,8 +88,7 @@ static void AskToResume() {
   auto giveUp = [] {
     sUnreadFailure = 0;
     LobbyManager::ExitGame();
-    StayInLobby();
-    ShowNews();
+    StayInLobby(ShowNews);
   };
   ConfirmDialog::Popup(LanguageManager::GetText("msg_resume_game"), goBack, giveUp);
 }
@@ -97,9 +96,10 @@ static void AskToResume() {
 // Tells why the match was lost. If only the link has failed, the player may go back.
 void LobbyManager::ShowFailure(int32_t errCode) {
   if (sMayResume && IsLinkError(errCode)) return AskToResume();
-  StayInLobby();
-  MessageDialog::Popup(errCode, [] { sUnreadFailure = 0; });
-  ShowNews();
+  StayInLobby([errCode] {
+    MessageDialog::Popup(errCode, [] { sUnreadFailure = 0; });
+    ShowNews();
+  });
 }
 
 void LobbyManager::ShowUnseenFailure() {
@@ -175,9 +175,10 @@ void LobbyManager::ResumeGame() {
   OperResumeGame::DoOperation([](int32_t errCode) {
     if (errCode == 0) return;
     if (IsLinkError(errCode)) return AskToResume();  // the match goes on
-    StayInLobby();
-    MyEventManager::OnEnterGameFailed();  // The lobby tells the player.
-    ShowNews();
+    StayInLobby([] {
+      MyEventManager::OnEnterGameFailed();  // The lobby tells the player.
+      ShowNews();
+    });
   });
 }
 

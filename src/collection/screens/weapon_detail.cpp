@@ -54,9 +54,11 @@ void WeaponDetailPanel::FollowPlayer() {
         info.CollectionType == CollectionType::WeaponKit || info.CollectionType == CollectionType::WeaponSkin;
     if (isShownHere && !myInit) Run(myRefresh, ShowWhatHasComeInNextFrame());
   });
-  // A lent skin has run out, and the weapon may have worn it.
+  // A lent skin of this weapon has run out, and the weapon may have worn it.
   Me().OnCollectionRemove.Add(this, [this](Player&, int32_t, const CollectionInfo& info, int32_t) {
-    if (info.CollectionType == CollectionType::WeaponSkin) BeginAnew();
+    bool isOfThisWeapon =
+        info.CollectionType == CollectionType::WeaponSkin && WeaponSkinManager::GetWeaponId(info.Id) == myClassId;
+    if (isOfThisWeapon) BeginAnew();
   });
   BeginAnew();
 }
