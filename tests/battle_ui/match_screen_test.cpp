@@ -27,6 +27,7 @@
 #include "server/game/match.h"
 #include "social/emotions.h"
 #include "support/client_match.h"
+#include "ui/effects/gray_ui.h"
 #include "ui/ui_utils.h"
 #include "ui/windows/window_manager.h"
 
@@ -649,12 +650,15 @@ TEST_F(MatchScreen, AToyThatCoolsDownDuringItsDragEndsTheAimAllTheSame) {
 TEST_F(MatchScreen, ALineUpTakesNoHeroTwice) {
   ASSERT_TRUE(EnterMatchScene({.gameClassId = kTagDuel}));
   ASSERT_TRUE(WaitFor("SelectMultiCharacterPanel"));
+  auto looksReady = [] { return !FindVisible("SelectMultiCharacterPanel/ConfirmBtn")->Get<GrayUI>()->Gray(); };
+  EXPECT_FALSE(looksReady());
   auto& cards = *FindVisible("CharacterGo/Content");
   for (int card : {0, 0, 1}) {
     Click(*cards.Children()[card]);
     Wait(0.3);
   }
   SavePicture("line_up");
+  EXPECT_TRUE(looksReady());
   auto& chosen = MeManager::MainGame().To<GameSoloInTurn>().PlayerCharacterIdsDict.at(Me().Id);
   EXPECT_EQ(std::ranges::count_if(chosen, [](int32_t id) { return id > 0; }), 2);
   EXPECT_NE(chosen[0], chosen[1]);

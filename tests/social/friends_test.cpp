@@ -18,6 +18,7 @@
 #include "social/location_manager.h"
 #include "social/private_chat.h"
 #include "social/relation_requests.h"
+#include "social/screens/gifts.h"
 #include "social/screens/player_card.h"
 #include "support/other_match_client.h"
 #include "teams/records.h"
@@ -397,6 +398,16 @@ TEST_F(Friends, GetSomethingFromTheBag) {
   EXPECT_TRUE(IsTold("SendGiftPanel.gift_send_success"));
   EXPECT_EQ(Me().GetCollectionAmount(5000), chests - 1);
   EXPECT_EQ(MeOnServer().GetCollectionAmount(5000), chests - 1);
+
+  // Once he has nothing more to give, the window on a player's card can only be closed.
+  for (int32_t index : SendGiftPanel::GetCanSendCollections(Me()))
+    Me().RemoveCollectionByIndex(index, 1, DCSourceOperate::Give);
+  PlayerInfoPanel::Open(101);
+  Click("PlayerInfoPanel/GiveBtn");
+  ASSERT_TRUE(WaitFor("SendGiftPanel/SendBtn"));
+  EXPECT_FALSE(FindVisible("SendGiftPanel/SendBtn")->Get<Button>()->IsEnabled());
+  Wait(0.5);
+  SavePicture("no_gift");
 }
 
 TEST_F(Friends, TheListMarksWhomHeHasBlockedWithoutAskingAtEachChange) {

@@ -9,6 +9,7 @@
 #include "social/screens/player_row.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/lists/scroll_grid.h"
+#include "ui/ui_utils.h"
 
 // One thing that can be given.
 class SendGiftItem : public Component {
@@ -63,8 +64,8 @@ void SendGiftPanel::Init(int32_t playerId, const Text& playerName) {
 
 void SendGiftPanel::OnOpen() {
   selectIndexes.clear();
-  mySendBtn->interactable = true;
   canSendCollections = GetCanSendCollections(Me());
+  UIUtils::EnableButton(*mySendBtn, !canSendCollections.empty());
   myEmptyObj->SetActive(canSendCollections.empty());
   myScrollGrid->Init(*myItemPrefab, canSendCollections.Count());
 }
@@ -100,7 +101,7 @@ void SendGiftPanel::OnSendBtnClick() {
     if (errCode != 0) return ShowError(errCode);
     Prompts::Toast("SendGiftPanel.gift_send_success");
   };
-  mySendBtn->interactable = false;  // a second tap would give it all again
+  UIUtils::EnableButton(*mySendBtn, /*enable=*/false);  // A second tap would give it all again.
   OperPlayerGive::DoOperation(myPlayerId, counts, {this, answered});
 }
 
