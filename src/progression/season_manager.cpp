@@ -16,7 +16,7 @@ void SeasonManager::Init() {
   sSeasons.clear();
   auto rows = CsvUtils::OpenCSVList("AssetBundles/Config/season.csv");
   if (rows.empty()) return;
-  RowReader reader(ValueTypeOf<SeasonInfo>::value.members(), /*optional=*/{}, /*names=*/{}, rows[0]);
+  RowReader reader(ValueTypeOf<SeasonInfo>::value.members(), /*optional=*/{}, /*names=*/{}, /*anyRow=*/rows[0]);
   for (auto& cells : rows) {
     SeasonInfo season{.Id = sSeasons.Count()};
     reader.Read(cells, &season);

@@ -198,7 +198,7 @@ void BuyBattleLevelPanel::UpdateContent() {
   });
   UIUtils::FillList(*myItemPrefab, rewards, [](BattleRewardItemUI& unit, auto& entry) {
     auto& [id, count] = entry;
-    unit.Init(id, count, /*index=*/0);
+    unit.Init(id, count, /*index=*/0);  // Here all of them look like the first reward of a level.
   });
 }
 

@@ -20,6 +20,7 @@ using RewardEntries = List<std::pair<int32_t, int32_t>>;  // collection id and c
 
 class BattleRewardItemUI : public Component {
  public:
+  // `index` is the reward's place among those of its level. The first one (0) is for everybody.
   void Init(int32_t collectionId, int32_t count, int32_t index);
   COMPONENT(BattleRewardItemUI, Component, myItemUI, myPurpleEffect, myGoldEffect, Optional, myNormalEffect,
             myHeroExperienceCardUI)
