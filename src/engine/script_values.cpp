@@ -314,6 +314,12 @@ static void ReadContainer(lua_State* L, int index, const ValueType& type, void* 
     return;
   }
 
+  // A table may hold itself, as in ReadJson. Each level leaves at least one value on the stack, so its height tells how
+  // deep this one lies. ReadItems needs room for eight more.
+  constexpr int kMostOnStack = 500;
+  if (lua_gettop(L) > kMostOnStack) throw ScriptError("a value is nested too deeply");
+  luaL_checkstack(L, 8, "a value is nested too deeply");
+
   // A container of another type is read as a table is, item by item.
   if (!handle && !lua_istable(L, index)) Fail(L, index, "a table");
   if (type.kind != ValueKind::Struct) return type.copy(ReadItems(L, index, type).get(), address);

@@ -15,6 +15,11 @@
 
 ENUM(Mood, Calm, Angry = 5)
 
+struct Tree {
+  List<Map<int32_t, Tree>> Branches;
+  DESCRIBE(Tree, Branches)
+};
+
 struct Gift : GSerializable {
   int32_t Count = 0;
   Text Name;
@@ -24,7 +29,8 @@ struct Gift : GSerializable {
   Set<int32_t> Colors;
   Ref<Gift> Inner;
   List<Ref<Gift>> Others;
-  RECORD(Gift, GSerializable, Count, Name, Place, Levels, Notes, Colors, Inner, Others)
+  Tree Fir;
+  RECORD(Gift, GSerializable, Count, Name, Place, Levels, Notes, Colors, Inner, Others, Fir)
 };
 static const bool sGift = RegisterClasses<Gift>();
 
@@ -351,6 +357,9 @@ TEST_F(Scripts, WhatIsGoneOrWrongIsAnErrorOfTheScript) {
     local class = {}
     class.__index = class                        -- it holds itself
     fails(function() Gift().Count = class end, 'nested too deeply')
+    local tree = {}
+    tree.Branches = {{tree}}
+    fails(function() Gift().Fir = tree end, 'nested too deeply')
     local gift = Gift{Others = {Gift{Levels = {1}}}}
     local levels = gift.Others[1].Levels
     gift.Others = nil
