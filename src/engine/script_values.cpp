@@ -468,12 +468,13 @@ void ScriptValues::PushObjectAt(lua_State* L, void* address, const std::type_inf
 }
 
 void ScriptValues::PushNew(lua_State* L, const std::string& typeName, size_t items) {
-  auto isWanted = [&](std::string pointerName) {  // Types are known by the names of their pointers: "List<int>*".
-    std::erase(pointerName, ' ');
-    return pointerName == typeName + "*";
+  auto withoutBlanks = [](std::string name) {
+    std::erase(name, ' ');
+    return name;
   };
+  std::string wanted = withoutBlanks(typeName) + "*";  // Types are known by the names of their pointers: "List<int>*".
   for (auto& [id, type] : AllTypes()) {
-    if (!type->container || !isWanted(ScriptClass::NameOf(*type->pointerType))) continue;
+    if (!type->container || withoutBlanks(ScriptClass::NameOf(*type->pointerType)) != wanted) continue;
     PushValue(L, *type, /*address=*/nullptr, ScriptLifetime::Copy);  // A copy of nothing is an empty container.
     for (size_t i = 0; i < items; ++i) type->container->find(HandleAt<ValueHandle>(L, -1)->address, &i, /*add=*/true);
     return;

@@ -472,7 +472,8 @@ TEST_F(Scripts, TypedContainers) {
     notes[3] = 'three'
     assert(Gift{Notes = notes}.Notes[3] == 'three')
     assert(ScriptTypeUtils.MakeGenericListType('Gift') == 'List<Ref<Gift>>')
-    assert(#ScriptTypeUtils.NewList('Gift') == 0 and not pcall(ScriptTypeUtils.NewList, 'Nothing')))");
+    assert(#ScriptTypeUtils.NewList('Gift') == 0 and not pcall(ScriptTypeUtils.NewList, 'Nothing'))
+    assert(#ScriptTypeUtils.NewList('Map<int, Tree>') == 0))");
 }
 
 TEST_F(Scripts, EventsOfClassesAndObjects) {
