@@ -114,6 +114,10 @@ AnimatorTable::State ReadState(const std::string& name, const Json& json, Animat
       track.target = static_cast<uint32_t>(target - table.targets.begin());
       if (target == table.targets.end()) table.targets.push_back(track.node);
       if (!track.keys.empty()) state.length = std::max(state.length, track.keys.back().time);
+      // It replaces the one for the same member that the state has from an earlier state.
+      std::erase_if(state.tracks, [&](const AnimatorTable::Track& copied) {
+        return copied.node == track.node && copied.component == track.component && copied.member == track.member;
+      });
       state.tracks.push_back(std::move(track));
     }
   }

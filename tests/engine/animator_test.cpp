@@ -206,6 +206,15 @@ TEST_F(Animators, AStateLikeAnotherMayHaveItsOwnSpeed) {
   }
 }
 
+TEST_F(Animators, AStateLikeAnotherMayMoveTheSameMemberElsewhere) {
+  Use(R"({"states": {"rest": {}, "low": {"tracks": {"Panel:scale": [[0, 2]], "Witness.share": [[0, 1]]}},
+    "high": {"like": "low", "tracks": {"Witness.share": [[0, 3]]}}}})");
+  animator->CrossFade("high", 1);
+  animator->Step(0.5f);
+  EXPECT_EQ(witness->share, 1.5);
+  EXPECT_EQ(child->LocalScale().x, 1.5f);
+}
+
 TEST_F(Animators, AllNumbersOfAStateFadeIn) {
   Use(R"({"states": {"rest": {}, "grow": {"tracks": {"Witness.share": [[0, 1]]}}}})");
   animator->CrossFade("grow", 1);
