@@ -40,6 +40,13 @@ AnimatorTable::Key ReadKey(const Json& json) {
   return key;
 }
 
+// Whether a track can write this member of a node, of its rectangle or of its material.
+bool IsOfNode(std::string_view member) {
+  if (member == "active" || member == "position" || member == "rotation" || member == "scale") return true;
+  auto isOfRect = [&](const Member& known) { return member == fmt::format("rect.{}", known.name); };
+  return member.starts_with("material.") || std::ranges::any_of(Codec<NodeRect::Data>::Members(), isOfRect);
+}
+
 // `path` is "Panel:CanvasGroup.alpha", of which the node and the component may be missing.
 AnimatorTable::Track ReadTrack(const std::string& path, const Json& json) {
   AnimatorTable::Track track;
@@ -49,12 +56,14 @@ AnimatorTable::Track ReadTrack(const std::string& path, const Json& json) {
     track.member = path.substr(colon + 1);
   }
   bool isUpperCase = track.member[0] >= 'A' && track.member[0] <= 'Z';  // as the names of components, not "rect.size"
+  bool isKnown = IsOfNode(track.member);
   if (size_t point = track.member.find('.'); point != path.npos && isUpperCase) {
     track.component = track.member.substr(0, point);
     track.member = track.member.substr(point + 1);
     auto* info = ClassInfo::Find(track.component, ClassOf<Component>());
-    if (!info || !info->FindMember(track.member)) throw JsonError("there is no member to change for the track " + path);
+    isKnown = info && info->FindMember(track.member);
   }
+  if (!isKnown) throw JsonError("there is no member to change for the track " + path);
   for (auto& entry : json.AsArray()) {
     auto key = ReadKey(entry);
     if (!track.keys.empty() && key.time < track.keys.back().time) entry.ThrowExpected("a later time than before");

@@ -215,6 +215,13 @@ TEST_F(Animators, AStateLikeAnotherMayMoveTheSameMemberElsewhere) {
   EXPECT_EQ(child->LocalScale().x, 1.5f);
 }
 
+TEST_F(Animators, ATrackForNothingIsAnError) {
+  for (const char* track : {"Panel:postion", "Panel:Label", "Label.colour", "rect.width"}) {
+    auto table = Json::Parse(fmt::format(R"({{"states": {{"rest": {{"tracks": {{"{}": [[0, 1]]}}}}}}}})", track));
+    EXPECT_THROW(AnimatorTable::Read(table), JsonError) << track;
+  }
+}
+
 TEST_F(Animators, AllNumbersOfAStateFadeIn) {
   Use(R"({"states": {"rest": {}, "grow": {"tracks": {"Witness.share": [[0, 1]]}}}})");
   animator->CrossFade("grow", 1);
