@@ -77,15 +77,15 @@ const Shape& ShapeOf(BoxStyle style) {
   return shapes[static_cast<size_t>(style)];
 }
 
-void DrawBackdrop(Painter& painter, const Rect& area) {
-  painter.Box(area, {Color::Hex(0x2A63B8), Color::Hex(0x0B1733), 0});
+void DrawBackdrop(Painter& painter, const Rect& area, Color color) {
+  painter.Box(area, {Color::Hex(0x2A63B8) * color, Color::Hex(0x0B1733) * color, 0});
   // Five rays of light fall in from above. They grow wider and fade on the way down, and lean away from the middle.
   float width = area.width, top = area.Top(), bottom = area.y;
   for (int i = 0; i < 5; ++i) {
     float left = area.x + width * (0.05f + 0.2f * static_cast<float>(i));
     float rayWidth = width * 0.07f;
     float lean = (static_cast<float>(i) - 2) * width * 0.12f;
-    Color light = Color::Hex(0x9CC8FF, i % 2 ? 0.10f : 0.06f), faded = Color::Hex(0x9CC8FF, 0);
+    Color light = Color::Hex(0x9CC8FF, i % 2 ? 0.10f : 0.06f) * color, faded = Color::Hex(0x9CC8FF, 0) * color;
     PaintPoint points[] = {{{left, top, 0}, {}, light},
                            {{left + rayWidth, top, 0}, {}, light},
                            {{left + rayWidth * 2 + lean, bottom, 0}, {}, faded},
@@ -132,7 +132,7 @@ const Theme::RoleLook& Theme::Of(TextRole role) { return kTexts[static_cast<size
 
 void Theme::Draw(Painter& painter, BoxStyle style, const Rect& whole, Color color, float fill) {
   if (style == BoxStyle::None || fill <= 0) return;
-  if (style == BoxStyle::Backdrop) return DrawBackdrop(painter, whole);
+  if (style == BoxStyle::Backdrop) return DrawBackdrop(painter, whole, color);
   Rect area = whole;
   auto& shape = ShapeOf(style);
   float radius = std::min({shape.radius, area.width / 2, area.height / 2});
