@@ -188,7 +188,7 @@ void LobbyUIRoot::FollowUnlocks() {
 }
 
 // Brings in the lobby's buttons. After a login another animation does that, and sends TryPopupReleaseNotes at its end.
-// LobbyRobotController::Init calls FireRootUIReady in both cases, so after a match that comes twice.
+// After this, LobbyRobotController::Init calls FireRootUIReady in both cases. After a match, that is the second call.
 void LobbyUIRoot::PlayEntry() {
   if (Me().Name.empty()) return;  // The robot asks for it first, and calls ShowRootPanel afterwards.
   if (IsFirstVisit())
