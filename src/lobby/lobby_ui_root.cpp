@@ -148,10 +148,7 @@ void LobbyUIRoot::FollowMatchAndTeam() {
   bool hasLostMatch = std::exchange(MySceneManager::Instance()->myHasLostMatch, false);
   if (hasLostMatch && !canGoBack) MyEventManager_OnEnterGameFailure();
   // Somebody who is on his way back would see his team for a moment only. LobbyManager shows it if he can't go back.
-  if (me.Team && !canGoBack) {
-    ShowRankChanges();
-    HandleOnTeamCreate();
-  }
+  if (me.Team && !canGoBack) HandleOnTeamCreate();
   LobbyManager::ShowUnseenFailure();  // why the player has lost his match, if he hasn't read that yet
   JoinGuildChat();
   ShareManager::Instance();  // The first call makes it. From then on it offers to share new heroes.
@@ -280,15 +277,6 @@ void LobbyUIRoot::PlayerScoreChangeHandler() {
     }
   }
   if (changed) ShowRankChange(OrderedPopupPriority::Low);
-}
-
-// Tells what the last match has done to the player's rank before the page of his team opens. That page holds up all
-// windows that wait, and the team may start its next match from there. The window stays above it.
-void LobbyUIRoot::ShowRankChanges() {
-  auto& awards = *AwardManager::Instance();
-  if (!awards.PunishDict.IsAbsent()) Guard([&] { PlayerPunishHandler(); });
-  Guard([&] { PlayerScoreChangeHandler(); });
-  if (awards.ProtectScoreCardUsed) Guard([&] { ProtectScoreCardUsedHandler(); });
 }
 
 void LobbyUIRoot::UnlockBlackMarketHandler() {
