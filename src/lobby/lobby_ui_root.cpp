@@ -148,10 +148,7 @@ void LobbyUIRoot::FollowMatchAndTeam() {
   bool hasLostMatch = std::exchange(MySceneManager::Instance()->myHasLostMatch, false);
   if (hasLostMatch && !canGoBack) MyEventManager_OnEnterGameFailure();
   // Somebody who is on his way back would see his team for a moment only. LobbyManager shows it if he can't go back.
-  if (me.Team && !canGoBack) {
-    ShowRankChanges();
-    HandleOnTeamCreate();
-  }
+  if (me.Team && !canGoBack) HandleOnTeamCreate();
   LobbyManager::ShowUnseenFailure();  // why the player has lost his match, if he hasn't read that yet
   JoinGuildChat();
   ShareManager::Instance();  // The first call makes it. From then on it offers to share new heroes.
@@ -188,7 +185,7 @@ void LobbyUIRoot::FollowUnlocks() {
 }
 
 // Brings in the lobby's buttons. After a login another animation does that, and sends TryPopupReleaseNotes at its end.
-// LobbyRobotController::Init calls FireRootUIReady in both cases, so after a match that comes twice.
+// After this, LobbyRobotController::Init calls FireRootUIReady in both cases. After a match, that is the second call.
 void LobbyUIRoot::PlayEntry() {
   if (Me().Name.empty()) return;  // The robot asks for it first, and calls ShowRootPanel afterwards.
   if (IsFirstVisit())
@@ -280,15 +277,6 @@ void LobbyUIRoot::PlayerScoreChangeHandler() {
     }
   }
   if (changed) ShowRankChange(OrderedPopupPriority::Low);
-}
-
-// Tells what the last match has done to the player's rank before the page of his team opens. That page holds up all
-// windows that wait, and the team may start its next match from there. The window stays above it.
-void LobbyUIRoot::ShowRankChanges() {
-  auto& awards = *AwardManager::Instance();
-  if (!awards.PunishDict.IsAbsent()) Guard([&] { PlayerPunishHandler(); });
-  Guard([&] { PlayerScoreChangeHandler(); });
-  if (awards.ProtectScoreCardUsed) Guard([&] { ProtectScoreCardUsedHandler(); });
 }
 
 void LobbyUIRoot::UnlockBlackMarketHandler() {

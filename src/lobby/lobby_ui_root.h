@@ -84,7 +84,6 @@ class LobbyUIRoot : public SceneInstance<LobbyUIRoot, PlayerUIBase> {
   void PlayerPunishHandler();
   void TellLostCredit();
   void ProtectScoreCardUsedHandler();
-  void ShowRankChanges();
   void PlayerScoreChangeHandler();
   void Instance_OnFunctionOpen(const LimitFunction& function);
   void Instance_OnWindowClosed(Node& window);

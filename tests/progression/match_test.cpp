@@ -9,6 +9,7 @@
 #include "server/mail.h"
 #include "server/rewards.h"
 #include "server/tasks.h"
+#include "support/other_match_client.h"
 
 namespace {
 
@@ -88,6 +89,31 @@ TEST_F(RankedMatch, ALostStarIsToldBeforeTheTeamPlaysAgain) {
   LobbyManager::ExitToLobby();
   ASSERT_TRUE(WaitFor("RankChangePanel/CloseText"));
   SavePicture("star_lost_over_the_team");
+  Click("RankChangePanel/CloseBtn");
+  Wait(0.5);
+  EXPECT_TRUE(FindVisible("TeamPanel") && !FindVisible("RankChangePanel"));
+}
+
+// The match that he has left costs him a star only when it ends. By then he sits in his team's room.
+TEST_F(RankedMatch, AStarThatGoesLaterIsToldOverTheRoomOfTheTeam) {
+  ASSERT_TRUE(EnterLobby());
+  for (auto* player : {&Me(), &MeOnServer()}) player->ItemDict[PlayerItemType::Score] = 28;
+  OtherMatchClient other(*this, "other");
+  Click("PrivateBtn");
+  Click("Game1");
+  ASSERT_TRUE(WaitFor("TeamPanel"));
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = 2, .seats = {{Me().Id}, {other.id}}}));
+  ASSERT_TRUE(other.JoinMatch() && WaitUntil([] { return MainGame().Started; }));
+  auto& match = Mine();
+  int32_t otherFaction = match.SeatOf(other.id)->Faction();
+  LobbyManager::ExitToLobby();
+  ASSERT_TRUE(WaitFor("TeamPanel"));
+  Wait(1);
+  EXPECT_FALSE(FindVisible("RankChangePanel"));
+  match.Finish(otherFaction);
+  ASSERT_TRUE(WaitFor("RankChangePanel/CloseText"));
+  EXPECT_EQ(TextOf("RankChangePanel/Title"), LanguageManager::GetText("score_down"));
+  SavePicture("star_lost_later");
   Click("RankChangePanel/CloseBtn");
   Wait(0.5);
   EXPECT_TRUE(FindVisible("TeamPanel") && !FindVisible("RankChangePanel"));

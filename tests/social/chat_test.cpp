@@ -53,6 +53,11 @@ TEST_F(Chat, GoesOnInTheWorldOnOneLineAtATimeAndInATeam) {
   EXPECT_TRUE(FindVisible("SendCountdownUI"));
   Click("ChannelList/Button");
   ASSERT_TRUE(WaitFor("ChannelList/Unit"));
+  PressBack();
+  Wait(0.2);
+  EXPECT_TRUE(FindVisible("ChatRoomPanel") && !FindVisible("ChannelList/Unit"));
+  Click("ChannelList/Button");
+  ASSERT_TRUE(WaitFor("ChannelList/Unit"));
   Click(*FindVisible("ChannelList/Grid")->GetAll<Button>().at(1)->node);
   ASSERT_TRUE(WaitUntil([] { return ChatManager::Instance()->WorldChannel() == 2; }, 5));
   EXPECT_TRUE(ChatManager::Instance()->GetMessages(1).empty());

@@ -321,6 +321,9 @@ TEST_F(Teams, AGuestOfARoomFindsNoMenuOverARobot) {
   Click("InvitePanel/AcceptBtn");
   ClickSeat("Grid0", 0);
   EXPECT_TRUE(FindVisible("SubMenu")) << "of the leader";
+  PressBack();
+  EXPECT_FALSE(FindVisible("SubMenu") || FindVisible("ConfirmDialog"));
+  ClickSeat("Grid0", 0);
   ClickSeat("Grid1", 0);
   EXPECT_FALSE(FindVisible("SubMenu"));
 }

@@ -115,21 +115,27 @@ REGISTER_COMPONENT(RankScorePanel)
 
 // ---- a change
 
-static void QueueRankChange(int32_t preScore, int32_t curScore, int32_t preRank, int32_t curRank,
-                            OrderedPopupPriority priority) {
-  WindowManager::Queue<RankChangePanel>(
-      priority, [=](RankChangePanel& panel) { panel.Init(preRank, curRank, preScore, curScore); });
+// Shows the change once no other window is open. But the page of a team holds up all windows that wait, and the next
+// match, which the team may start from there, drops them. So a player with a team reads the change at once.
+static void OpenOrQueue(int32_t preScore, int32_t curScore, int32_t preRank, int32_t curRank,
+                        OrderedPopupPriority priority) {
+  auto fill = [=](RankChangePanel& panel) { panel.Init(preRank, curRank, preScore, curScore); };
+  bool showsOtherChange = WindowManager::Instance()->FindOpen(WindowName::RANK_CHANGE_PANEL);
+  if (MeManager::MainTeam() && !showsOtherChange)
+    fill(*WindowManager::Open<RankChangePanel>());
+  else
+    WindowManager::Queue<RankChangePanel>(priority, fill);
 }
 
 void RankChangePanel::PopupIfChanged(int32_t preScore, int32_t curScore, int32_t preRank, int32_t curRank,
                                      OrderedPopupPriority priority) {
-  if (preRank != curRank || preScore != curScore) QueueRankChange(preScore, curScore, preRank, curRank, priority);
+  if (preRank != curRank || preScore != curScore) OpenOrQueue(preScore, curScore, preRank, curRank, priority);
 }
 
 // A card has saved the player a star. The window shows that when the standing is the same before and after.
 void RankChangePanel::PopupOnProtectScoreCardUsed(int32_t preScore, int32_t curScore, int32_t preRank, int32_t curRank,
                                                   OrderedPopupPriority priority) {
-  QueueRankChange(preScore, curScore, preRank, curRank, priority);
+  OpenOrQueue(preScore, curScore, preRank, curRank, priority);
 }
 
 void RankChangePanel::Created() { myCloseBtn->OnClick.Add(this, &RankChangePanel::HandleOnClose); }

@@ -26,9 +26,9 @@ class StaysBelowOthers : public Component {
 };
 REGISTER_COMPONENT(StaysBelowOthers)
 
-// Put beside the PopupWindow of a question that another player asks. A page that opens by itself meanwhile, as that of
-// a team which the server has just made, lies below the question and doesn't hide it. One for which the player has
-// tapped in the question itself comes on top.
+// Put beside the PopupWindow of a window that mustn't be missed: a question that another player asks, or a change of
+// the player's rank. A page that opens by itself meanwhile, as that of a team which the server has just made, lies
+// below the window and doesn't hide it. One for which the player has tapped in the window itself comes on top.
 class StaysAbovePages : public Component {
  public:
   COMPONENT(StaysAbovePages, Component)
@@ -150,7 +150,7 @@ Node* WindowManager::Popup(std::string_view name) {
 Node* WindowManager::Preload(std::string_view name) {
   auto* window = CreateWindow(name);
   if (!window) return nullptr;
-  window->node->SetActive(false);  // This only changes one that is open, until the next LayOut.
+  window->node->SetActive(false);  // If the window is open, the next LayOut shows it again.
   return window->node;
 }
 
