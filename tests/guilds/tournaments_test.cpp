@@ -94,11 +94,6 @@ TEST_F(Tournaments, RunFromTheSignUpToTheReward) {
   EXPECT_FALSE(IsOpen("TeamFriendsPanel"));
   EXPECT_EQ(GroupOf(200, 1)->TeamDict.size(), 4u);
   EXPECT_TRUE(GroupOf(200, 0)->TeamDict.empty()) << "nobody has reached the final";
-  int32_t ownTeam = Competition().CompetitionTeamId;
-  WindowManager::Open<CompetitionIndexPanel>()->Init(CompetitionManager::kRegularId, 0, 0);  // another tournament
-  Wait(0.5);
-  CloseWindow();
-  EXPECT_EQ(Competition().CompetitionTeamId, ownTeam);
   int32_t diamonds = Me().Diamond();
   for (auto* text : {"进入01小组赛决赛", "获得01小组赛冠军"}) {
     EnterGame();
@@ -459,6 +454,12 @@ TEST_F(Tournaments, ATeamTalksAndVotesToGiveUp) {
 TEST_F(Tournaments, WhoGivesUpBeforeHisFirstGameIsAskedAndWinsNothing) {
   SignUp("Cup100");
   Begin();
+  int32_t ownTeam = Competition().CompetitionTeamId;
+  WindowManager::Open<CompetitionIndexPanel>()->Init(CompetitionManager::kPeakId, /*level=*/0, /*index=*/0);
+  Wait(0.5);
+  CloseWindow();
+  EXPECT_EQ(Competition().CompetitionTeamId, ownTeam) << "though he has looked at another tournament";
+
   int32_t money = Me().Money();
   Click("CompetitionGroupPanel/TeamUI/ExitBtn");
   Confirm();
