@@ -77,8 +77,8 @@ TEST_F(RankedMatch, ABeginnerLosesNeitherAStarNorACard) {
 TEST_F(RankedMatch, ALostStarIsToldBeforeTheTeamPlaysAgain) {
   ASSERT_TRUE(EnterLobby());
   for (auto* player : {&Me(), &MeOnServer()}) player->ItemDict[PlayerItemType::Score] = 28;
-  Click("PrivateBtn");
-  Click("Game1");
+  Click("PlayBtn");
+  Click("Slot/Game1");
   ASSERT_TRUE(WaitFor("TeamPanel"));
   auto order = DuelIn(1);
   order.listType = GameListType::Ranking;

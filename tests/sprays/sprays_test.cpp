@@ -142,6 +142,7 @@ TEST_F(Spraying, ADrawingIsSavedUploadedSprayedAndSeenByASecondClient) {
   EXPECT_GT(Drawing().At(8, 8).r, 200);
   Click("UndoBtn");
   EXPECT_EQ(Painted(Drawing()), line);
+  Click("VSlider");
   Text drawn = Drawing().Png();
   Click("SaveBtn");
 
