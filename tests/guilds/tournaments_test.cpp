@@ -353,27 +353,16 @@ TEST_F(Tournaments, WhoStillLooksAtHisResultWhenTheNextGameBeginsCanComeBackInto
   EXPECT_TRUE(MeManager::MainGame());
 }
 
-TEST_F(Tournaments, WhoComesBackIntoHisGameDoesNotSeeTheBracketFirst) {
+TEST_F(Tournaments, WhoComesBackIntoHisGameSeesTheBracketOnlyIfThatFails) {
   SignUp("Cup100");
   Begin();
   EnterGame();
   Restart();
   ASSERT_TRUE(EnterLobby());
-  bool hasSeenBracket = false;
-  auto isBack = [&] {
-    hasSeenBracket |= bool(FindVisible("CompetitionGroupPanel"));
-    return World::SceneName() == "Garden";
-  };
-  ASSERT_TRUE(WaitUntil(isBack, 20));
-  EXPECT_FALSE(hasSeenBracket);
-}
+  EXPECT_FALSE(HappensBefore("Garden", [] { return FindVisible("CompetitionGroupPanel") != nullptr; }));
 
-TEST_F(Tournaments, WhoCanNotGetBackIntoHisGameSeesTheBracket) {
-  SignUp("Cup100");
-  Begin();
-  EnterGame();
-  Restart();
   server.answers[ReqType::PLAYER_RESUME_GAME] = [](auto& call) { return call.Fail(ErrCode::PLAYER_NOT_IN_GAME); };
+  Restart();
   ASSERT_TRUE(EnterLobby());
   EXPECT_TRUE(WaitFor("CompetitionGroupPanel"));
 }
