@@ -103,6 +103,7 @@ TEST_F(Saving, ADamagedValueDoesntGetIntoTheCopy) {
   ASSERT_TRUE(database.MakeCopy());
   Damage(folder / "server.db", Files::Read(folder / "server.db").find("a value to be found"));
   EXPECT_FALSE(database.MakeCopy());
+  EXPECT_NE(Files::Read(folder / "server.db.copy").find("a value to be found"), std::string::npos);
 }
 
 // A loss of power can leave such a file.

@@ -71,4 +71,5 @@ constexpr int32_t kSyringePoison = 123;
 constexpr int32_t kGuard = 131;  // takes 700 points of damage
 constexpr int32_t kHaste = 151;
 constexpr int32_t kGrow = 183;
-constexpr int32_t kTie = 199;  // to the one who gives it
+constexpr int32_t kReborn = 191;  // Its owner only seems to die, and gets up again.
+constexpr int32_t kTie = 199;     // to the one who gives it

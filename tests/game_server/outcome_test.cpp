@@ -5,6 +5,7 @@
 #include "collection/collection_manager.h"
 #include "game_server/fixture.h"
 #include "game_server/ids.h"
+#include "game_server/modes.h"
 #include "model/game_complete.h"
 #include "model/game_modes.h"
 #include "net/local_event_manager.h"
@@ -23,6 +24,12 @@ struct Outcome : GameServerTest {
             .listType = list,
             .fillWithRobots = false,
             .seed = 1};
+  }
+  // Nobody sees the match, and it goes on only when the test lets it step.
+  sim::Match& BeginWithoutClients(int32_t gameClassId) {
+    auto& match = games.CreateMatch(OrderOf(gameClassId));
+    while (match.phase != sim::Match::Phase::Playing) match.Step();
+    return match;
   }
   sim::Shop& ShopOf(int32_t classId) {
     auto shops = Mine().All<sim::Shop>();
@@ -79,7 +86,6 @@ TEST_F(Outcome, ADeathIsAvengedOnceAndEndsTheRowOfKnockOuts) {
 }
 
 TEST_F(Outcome, WhoStepsInForTheFallenShowsHisTitle) {
-  constexpr int32_t kRelay = 14;
   ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(kRelay)));
   StopRobots();
   auto isNext = [](auto& seat) { return !seat.fighter; };
@@ -126,13 +132,10 @@ TEST_F(Outcome, AKegThatFellsAMateIsCounted) {
 }
 
 TEST_F(Outcome, WhoFellsAMateGetsNoPointForIt) {
-  constexpr int32_t kSiege = 10;
-  constexpr int32_t kRelay = 14;
   ASSERT_TRUE(EnterLobby());
-  for (int32_t game : {kSiege, kRelay}) {
+  for (int32_t game : {kCastleMatch, kRelay}) {
     SCOPED_TRACE(game);
-    auto& match = games.CreateMatch(OrderOf(game));
-    while (match.phase != sim::Match::Phase::Playing) match.Step();
+    auto& match = BeginWithoutClients(game);
     std::vector<sim::Fighter*> mates;
     for (auto& seat : match.seats)
       if (seat.Faction() == 0 && seat.fighter) mates.push_back(seat.fighter);
@@ -199,8 +202,6 @@ TEST_F(Outcome, TheBestAgainstABossIsWhoHasStruckItMost) {
 }
 
 TEST_F(Outcome, GemsAndBlowsAgainstABossCountForThePoints) {
-  constexpr int32_t kGemRush = 7;
-  constexpr int32_t kBoss = 12;
   ASSERT_TRUE(EnterLobby());
   auto expectBest = [](sim::Match& match, sim::Seat& best) {
     match.Finish(0);
@@ -208,19 +209,14 @@ TEST_F(Outcome, GemsAndBlowsAgainstABossCountForThePoints) {
       if (&seat != &best) EXPECT_LT(seat.data->GameScore, best.data->GameScore);
     }
   };
-  auto begin = [&](int32_t game) -> sim::Match& {
-    auto& match = games.CreateMatch(OrderOf(game));
-    while (match.phase != sim::Match::Phase::Playing) match.Step();
-    return match;
-  };
 
-  auto& rush = begin(kGemRush);
+  auto& rush = BeginWithoutClients(kGemMatch);
   auto& mines = *rush.game.To<GameTeamMine>().MineRecorder;
   for (auto& seat : rush.seats) mines.GetGameData(seat.Id())->TotalMineCount = 5;
   mines.GetGameData(rush.seats[1].Id())->TotalMineCount = 15;
   expectBest(rush, rush.seats[1]);
 
-  auto& fight = begin(kBoss);
+  auto& fight = BeginWithoutClients(kBossMatch);
   auto& boss = **std::ranges::find(fight.fighters, sim::Fighter::kMonsterFaction, &sim::Fighter::Faction);
   for (auto& seat : fight.seats) seat.data->KillCount = 1;
   fight.seats[1].damageToBoss = boss.self.GetProp(PropType::MaxHp) / 2;
@@ -228,7 +224,6 @@ TEST_F(Outcome, GemsAndBlowsAgainstABossCountForThePoints) {
 }
 
 TEST_F(Outcome, TheWarningOfTheFogGoesWithTheFallen) {
-  constexpr int32_t kArena = 3;
   ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(kArena)));
   StopRobots();
   auto isWarned = [] {
@@ -479,8 +474,7 @@ struct FreeFightAlone : Outcome {  // without clients
   sim::Match* match = nullptr;
   void SetUp() override {
     ASSERT_TRUE(EnterLobby());
-    match = &games.CreateMatch(OrderOf(2));
-    while (match->phase != sim::Match::Phase::Playing) match->Step();
+    match = &BeginWithoutClients(kFreeFight);
     for (auto* fighter : match->fighters)
       if (fighter->robot) fighter->robot->script = [] {};
   }
@@ -508,7 +502,6 @@ TEST_F(FreeFightAlone, WhoHasMorePointsThanTheWinnerStandsOneRankLower) {
 }
 
 TEST_F(FreeFightAlone, WhoOnlySeemsToDieIsNotOutAndWakesWithANewRound) {
-  constexpr int32_t kReborn = 191;
   auto& sleeper = FighterAt(0);
   sleeper.ApplyAction(kReborn, sleeper, sleeper.Pos());
   for (size_t i : {0, 2, 3, 4, 5}) Fells(i);

@@ -203,6 +203,7 @@ TEST_P(CountDown, IsCalledOffForWhoLosesHisLinkAndGoesOnWithoutWhoLeaves) {
   Wait(1);
   other.SendRequest(ReqType::PLAYER_EXIT_GAME);
   ExpectToPlay();
+  EXPECT_TRUE(FindVisible("OwnHealth"));
   EXPECT_FALSE(Mine().SeatOf(other.id));
 }
 

@@ -148,7 +148,6 @@ TEST_F(Statuses, ShieldsStandInForEachOtherAndThatOfSkatesChargesAgain) {
 }
 
 TEST_F(Statuses, WhoOnlySeemsToDieKeepsHisWeaponAndHisArmour) {
-  constexpr int32_t kReborn = 191;
   constexpr int32_t kArmour = 141;
   LineUp(kMika, 4, kHammer);
   for (int32_t status : {kArmour, kReborn}) me->ApplyAction(status, *me, me->Pos());

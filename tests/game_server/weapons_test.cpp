@@ -370,8 +370,7 @@ TEST_F(Weapons, WhatFallsFromAHandHopsToItsPlaceAndKeepsItsLook) {
   constexpr int32_t kCandyHammer = 6700;
   Mine().seats[0].player->WeaponSkins[kHammer] = kCandyHammer;
   Arm(kHammer, 6);
-  constexpr int32_t kGrowth = 183;  // He and his weapon become 1.6 times as large.
-  me->ApplyAction(kGrowth, *me, me->Pos());
+  me->ApplyAction(kGrow, *me, me->Pos());  // He and his weapon become 1.6 times as large.
   Step();
   auto& hammer = *me->weapon;
   hammer.Drop(me->Pos() + Vector3{0, 0, 1.5f});

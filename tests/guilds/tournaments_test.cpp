@@ -94,11 +94,6 @@ TEST_F(Tournaments, RunFromTheSignUpToTheReward) {
   EXPECT_FALSE(IsOpen("TeamFriendsPanel"));
   EXPECT_EQ(GroupOf(200, 1)->TeamDict.size(), 4u);
   EXPECT_TRUE(GroupOf(200, 0)->TeamDict.empty()) << "nobody has reached the final";
-  int32_t ownTeam = Competition().CompetitionTeamId;
-  WindowManager::Open<CompetitionIndexPanel>()->Init(CompetitionManager::kRegularId, 0, 0);  // another tournament
-  Wait(0.5);
-  CloseWindow();
-  EXPECT_EQ(Competition().CompetitionTeamId, ownTeam);
   int32_t diamonds = Me().Diamond();
   for (auto* text : {"进入01小组赛决赛", "获得01小组赛冠军"}) {
     EnterGame();
@@ -358,27 +353,16 @@ TEST_F(Tournaments, WhoStillLooksAtHisResultWhenTheNextGameBeginsCanComeBackInto
   EXPECT_TRUE(MeManager::MainGame());
 }
 
-TEST_F(Tournaments, WhoComesBackIntoHisGameDoesNotSeeTheBracketFirst) {
+TEST_F(Tournaments, WhoComesBackIntoHisGameSeesTheBracketOnlyIfThatFails) {
   SignUp("Cup100");
   Begin();
   EnterGame();
   Restart();
   ASSERT_TRUE(EnterLobby());
-  bool hasSeenBracket = false;
-  auto isBack = [&] {
-    hasSeenBracket |= bool(FindVisible("CompetitionGroupPanel"));
-    return World::SceneName() == "Garden";
-  };
-  ASSERT_TRUE(WaitUntil(isBack, 20));
-  EXPECT_FALSE(hasSeenBracket);
-}
+  EXPECT_FALSE(HappensBefore("Garden", [] { return FindVisible("CompetitionGroupPanel") != nullptr; }));
 
-TEST_F(Tournaments, WhoCanNotGetBackIntoHisGameSeesTheBracket) {
-  SignUp("Cup100");
-  Begin();
-  EnterGame();
-  Restart();
   server.answers[ReqType::PLAYER_RESUME_GAME] = [](auto& call) { return call.Fail(ErrCode::PLAYER_NOT_IN_GAME); };
+  Restart();
   ASSERT_TRUE(EnterLobby());
   EXPECT_TRUE(WaitFor("CompetitionGroupPanel"));
 }
@@ -459,6 +443,12 @@ TEST_F(Tournaments, ATeamTalksAndVotesToGiveUp) {
 TEST_F(Tournaments, WhoGivesUpBeforeHisFirstGameIsAskedAndWinsNothing) {
   SignUp("Cup100");
   Begin();
+  int32_t ownTeam = Competition().CompetitionTeamId;
+  WindowManager::Open<CompetitionIndexPanel>()->Init(CompetitionManager::kPeakId, /*level=*/0, /*index=*/0);
+  Wait(0.5);
+  CloseWindow();
+  EXPECT_EQ(Competition().CompetitionTeamId, ownTeam) << "though he has looked at another tournament";
+
   int32_t money = Me().Money();
   Click("CompetitionGroupPanel/TeamUI/ExitBtn");
   Confirm();

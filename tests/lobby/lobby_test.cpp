@@ -631,9 +631,9 @@ TEST_F(Lobby, TheProfileChangesHeadAndGenderAndShowsRecords) {
   EXPECT_TRUE(FindVisible("SexBox/Female") && !FindVisible("SexBox/Male"));
   Wait(0.3);
   SavePicture("profile");
-  PressBack();
+  PressBack();  // closes the box, but not the page
   Wait(0.1);
-  EXPECT_FALSE(FindVisible("SexBox")) << "but the page stays";
+  EXPECT_FALSE(FindVisible("SexBox"));
   Click("ProfilePage/Head");
   Click("SelectIconPanel/Female");
   EXPECT_TRUE(WaitUntil([] { return Me().Gender == GenderType::Female; }, 5));

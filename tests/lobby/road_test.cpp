@@ -315,14 +315,11 @@ TEST_F(WayToAMatch, AReturningPlayerResumesHisMatch) {
   Restart();
   CelebrationTotalController::PopsUpAfterLogin = true;
   ASSERT_TRUE(EnterLobby());
-  bool hasSeenNews = false;
-  auto isBack = [&] {
+  auto seesNews = [] {
     auto windows = WindowManager::Instance();
-    hasSeenNews |= windows && windows->GetTopPage();
-    return World::SceneName() == "Garden";
+    return windows && windows->GetTopPage();
   };
-  ASSERT_TRUE(WaitUntil(isBack, 20));
-  EXPECT_FALSE(hasSeenNews) << "The page of the events would open for a moment only.";
+  EXPECT_FALSE(HappensBefore("Garden", seesNews)) << "The page of the events would open for a moment only.";
   ASSERT_TRUE(WaitUntilPlaying());
   EXPECT_EQ(MainGame().Id, game);
 

@@ -13,7 +13,13 @@
 
 namespace {
 
-struct RankedMatch : GameServerTest {};
+struct RankedMatch : GameServerTest {
+  bool EnterRankedDuel() {
+    auto order = DuelIn(1);
+    order.listType = GameListType::Ranking;
+    return EnterMatch(order);
+  }
+};
 
 TEST_F(RankedMatch, ALossCostsACardInPlaceOfAStarAndStillCountsForTasks) {
   constexpr int32_t kCard = AwardManager::kProtectScoreCardId;
@@ -29,9 +35,7 @@ TEST_F(RankedMatch, ALossCostsACardInPlaceOfAStarAndStillCountsForTasks) {
   task->CompletedTimes = 7;
   int32_t cards = Me().GetCollectionAmount(kCard);
 
-  auto order = DuelIn(1);
-  order.listType = GameListType::Ranking;
-  ASSERT_TRUE(EnterMatch(order));
+  ASSERT_TRUE(EnterRankedDuel());
   Object listener;
   int told = 0;
   BattleMsgManager::Instance()->OnTaskMsg.Add(&listener, [&](const Text&) { ++told; });
@@ -62,9 +66,7 @@ TEST_F(RankedMatch, ABeginnerLosesNeitherAStarNorACard) {
       player->ItemDict[PlayerItemType::Score] = 3;
       player->Rank = 1;
     }
-    auto order = DuelIn(1);
-    order.listType = GameListType::Ranking;
-    ASSERT_TRUE(EnterMatch(order));
+    ASSERT_TRUE(EnterRankedDuel());
     Mine().Finish(1);
     Wait(0.5);
     EXPECT_EQ(Me().Score(), 3);
@@ -78,12 +80,10 @@ TEST_F(RankedMatch, ABeginnerLosesNeitherAStarNorACard) {
 TEST_F(RankedMatch, ALostStarIsToldBeforeTheTeamPlaysAgain) {
   ASSERT_TRUE(EnterLobby());
   for (auto* player : {&Me(), &MeOnServer()}) player->ItemDict[PlayerItemType::Score] = 28;
-  Click("PrivateBtn");
-  Click("Game1");
+  Click("PlayBtn");
+  Click("Slot/Game1");
   ASSERT_TRUE(WaitFor("TeamPanel"));
-  auto order = DuelIn(1);
-  order.listType = GameListType::Ranking;
-  ASSERT_TRUE(EnterMatch(order));
+  ASSERT_TRUE(EnterRankedDuel());
   Mine().Finish(1);
   Wait(0.5);
   LobbyManager::ExitToLobby();
@@ -126,9 +126,7 @@ TEST_F(RankedMatch, StarsOfTwoMatchesAreShownToGoOnce) {
   for (bool penaltyIsFirst : {true, false}) {
     SCOPED_TRACE(penaltyIsFirst);
     int32_t before = Me().Score();
-    auto order = DuelIn(1);
-    order.listType = GameListType::Ranking;
-    ASSERT_TRUE(EnterMatch(order));
+    ASSERT_TRUE(EnterRankedDuel());
     if (penaltyIsFirst) TakeStar(server, MeOnServer());
     Wait(0.5);
     Mine().Finish(1);
@@ -160,9 +158,7 @@ TEST_F(RankedMatch, WhoIsAwayAtTheEndReadsTheResultInAMail) {
   for (bool diesBefore : {true, false}) {
     SCOPED_TRACE(diesBefore);
     size_t results = lettersAbout("mail_result").size();
-    auto order = DuelIn(1);
-    order.listType = GameListType::Ranking;
-    ASSERT_TRUE(EnterMatch(order));
+    ASSERT_TRUE(EnterRankedDuel());
     auto& match = Mine();
     if (!diesBefore) match.Finish(0);
     App::Close();
@@ -188,9 +184,7 @@ TEST_F(RankedMatch, WhoIsAwayAtTheEndReadsTheResultInAMail) {
 
 TEST_F(RankedMatch, AStarIsToldThoughSomethingElseCameWhileHeLookedAtTheResult) {
   ASSERT_TRUE(EnterLobby());
-  auto order = DuelIn(1);
-  order.listType = GameListType::Ranking;
-  ASSERT_TRUE(EnterMatch(order));
+  ASSERT_TRUE(EnterRankedDuel());
   int32_t score = Me().Score();
   Mine().Finish(0);
   Wait(0.5);
@@ -207,9 +201,7 @@ TEST_F(RankedMatch, KeysStopAfterTheFiftiethOfADayAndComeAgainOnTheNext) {
   MeOnServer().DailyDataEndCount = 49;
   for (auto [counted, pays] : {std::pair(50, true), {51, false}, {1, true}}) {
     if (counted == 1) MeOnServer().DailyDataRecordTime -= kDay;
-    auto order = DuelIn(1);
-    order.listType = GameListType::Ranking;
-    ASSERT_TRUE(EnterMatch(order));
+    ASSERT_TRUE(EnterRankedDuel());
     int32_t keys = MeOnServer().Key();
     Mine().Finish(0);
     Wait(0.5);

@@ -211,7 +211,7 @@ TEST_F(Progressing, AFinishedDailyTaskIsFollowedByAnotherOne) {
     Wait(0.2);
     auto tasks = TaskManager::TasksOf(player, TaskType::BattleDaily);
     ASSERT_EQ(tasks.size(), 3u);
-    EXPECT_NE(tasks.back()->TaskId, finished->TaskId);
+    EXPECT_NE(tasks[0]->TaskId, finished->TaskId) << "it has gone";
     EXPECT_NE(tasks.back()->TaskClassId, finished->TaskClassId);
   }
 }

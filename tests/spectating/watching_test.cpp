@@ -622,7 +622,7 @@ TEST_F(Watching, TheTimeOfAListedMatchDoesntBeginAnewWithPlay) {
     auto reply = viewer.SendRequest(ReqType::PLAYER_GET_LIVE_GAME_LIST, list);
     return reply.data.To<LVGameInfoListResponse>().GameList[0];
   };
-  auto before = Clone(listed());
+  auto before = listed();
   auto& match = *games.Find(before->GameId);
   ASSERT_NE(match.phase, sim::Match::Phase::Playing);
   ASSERT_TRUE(WaitUntil([&] { return match.phase == sim::Match::Phase::Playing; }, 20));
@@ -688,7 +688,7 @@ TEST_F(Watching, StaffSearchAndGoStraightIn) {
   EXPECT_EQ(match.SpectatorCount(), 0);
 }
 
-// The leader of his team starts it in the moment in which he presses the button.
+// The leader of the player's team starts a match just when the player opens a recording.
 TEST_F(Watching, AMatchOfHisOwnIsNotLostToARecording) {
   ASSERT_TRUE(EnterLobby());
   auto video = Records(3);

@@ -127,6 +127,11 @@ struct Spraying : ClientMatchTest {
     Click("Color4");
     Draws({180, 0});
   }
+  void Saves() {
+    Click("SaveBtn");
+    Click("MessageDialog/CloseBtn");
+    Wait(0.6);  // Until then a touch at that place counts as the second of two quick ones.
+  }
 };
 
 TEST_F(Spraying, ADrawingIsSavedUploadedSprayedAndSeenByASecondClient) {
@@ -137,6 +142,7 @@ TEST_F(Spraying, ADrawingIsSavedUploadedSprayedAndSeenByASecondClient) {
   EXPECT_GT(Painted(Drawing()), line);
   Click("OpenSelectorBtn");
   Click("HSlider");
+  Click("VSlider");
   EXPECT_LT(Drawing().At(8, 8).r, 100);
   Click("Selector/CancelBtn");
   EXPECT_GT(Drawing().At(8, 8).r, 200);
@@ -351,9 +357,7 @@ TEST_F(Spraying, WhatIsSavedWhileThePictureMovesIsNotAskedForAgain) {
   ASSERT_NO_FATAL_FAILURE(BeginsADrawing());
   Click("MoveBtn");
   Click("MoveArrow/Up");
-  Click("SaveBtn");
-  Click("MessageDialog/CloseBtn");
-  Wait(0.6);  // Until then a touch at that place counts as the second of two quick ones.
+  Saves();
   Click("MoveBtn");
   PressBack();
   Wait(0.5);
@@ -362,9 +366,7 @@ TEST_F(Spraying, WhatIsSavedWhileThePictureMovesIsNotAskedForAgain) {
 
 TEST_F(Spraying, AMatchThatBeginsByItselfTakesNoDrawingAway) {
   ASSERT_NO_FATAL_FAILURE(BeginsADrawing());
-  Click("SaveBtn");
-  Click("MessageDialog/CloseBtn");
-  Wait(0.6);  // Until then a touch at that place counts as the second of two quick ones.
+  Saves();
   auto& drawings = *LocalImageManager::Instance();
   for (int i = 1; i < Const::MAX_LOCAL_SPRAY; ++i)
     drawings.SaveImage(Format("full{0}", i), drawings.GetBytes(drawings.AllFiles[0]), {});
@@ -409,9 +411,7 @@ TEST_F(Spraying, AnInvitationIsAcceptedOnlyAfterAWordOnTheDrawing) {
 
 TEST_F(Spraying, AFailedSaveSaysSoAndLeavesTheOldDrawing) {
   ASSERT_NO_FATAL_FAILURE(BeginsADrawing());
-  Click("SaveBtn");
-  Click("MessageDialog/CloseBtn");
-  Wait(0.6);  // Until then a touch at that place counts as the second of two quick ones.
+  Saves();
   auto& drawings = *LocalImageManager::Instance();
   Text name = drawings.AllFiles[0], old = drawings.GetBytes(name);
   fs::remove(dataFolder / (name + ".color"));

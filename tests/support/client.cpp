@@ -165,6 +165,17 @@ bool ClientTest::WaitForScene(std::string_view scene) {
   return entered;
 }
 
+bool ClientTest::HappensBefore(std::string_view scene, const std::function<bool()>& happens) {
+  bool hasHappened = false;
+  auto isThere = [&] {
+    if (World::SceneName() == scene) return true;
+    if (happens()) hasHappened = true;
+    return false;
+  };
+  EXPECT_TRUE(WaitUntil(isThere)) << scene;
+  return hasHappened;
+}
+
 // ---- the screen
 
 Node* ClientTest::FindVisible(std::string_view name) { return World::FindActive(name).get(); }

@@ -56,6 +56,8 @@ struct ClientTest : testing::Test {
   void Wait(double seconds);
   bool WaitUntil(const std::function<bool()>& done, double seconds = 120);  // of game time at most
   bool WaitForScene(std::string_view scene);
+  // Waits for the scene, and tells whether `happens` was true in a frame before it.
+  bool HappensBefore(std::string_view scene, const std::function<bool()>& happens);
 
   // ---- the screen. A name may tell nodes above it, too: "ShopPanel/BuyBtn".
 

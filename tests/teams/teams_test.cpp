@@ -646,13 +646,7 @@ TEST_F(Teams, WhoComesBackIntoAMatchSeesHisRoomOnlyIfThatFails) {
   Restart();
   ASSERT_TRUE(EnterLobby());
   ASSERT_TRUE(MeManager::MainTeam());
-  bool hasSeenRoom = false;
-  auto isBack = [&] {
-    hasSeenRoom |= bool(FindVisible("TeamPanel"));
-    return World::SceneName() == "Garden";
-  };
-  ASSERT_TRUE(WaitUntil(isBack, 20));
-  EXPECT_FALSE(hasSeenRoom);
+  EXPECT_FALSE(HappensBefore("Garden", [] { return FindVisible("TeamPanel") != nullptr; }));
 
   server.answers[ReqType::PLAYER_RESUME_GAME] = [](auto& call) { return call.Fail(ErrCode::PLAYER_NOT_IN_GAME); };
   Restart();
@@ -752,14 +746,11 @@ TEST_F(Teams, ARoomIsStillThereAfterItsMatchButForWhoHasGone) {
     Click("StartBtn");
     EXPECT_TRUE(WaitFor("ConfirmDialog")) << "seats are free";
     Click("ConfirmDialog/ConfirmBtn");
-    bool hasLostMark = false;
-    auto begins = [&] {
+    auto losesMark = [&] {
       auto* room = FindVisible("TeamPanel");
-      if (room) hasLostMark |= !room->Get<TeamPanel>()->FindCharacterItem(otherId)->node->Find("ReadyObj")->IsActive();
-      return World::SceneName() == "Garden";
+      return room && !room->Get<TeamPanel>()->FindCharacterItem(otherId)->node->Find("ReadyObj")->IsActive();
     };
-    ASSERT_TRUE(WaitUntil(begins, 20));
-    EXPECT_FALSE(hasLostMark) << "He reads as ready until the match covers the room.";
+    EXPECT_FALSE(HappensBefore("Garden", losesMark)) << "He reads as ready until the match covers the room.";
     other.SendRequest(ReqType::PLAYER_EXIT_GAME);
     other.SendRequest(ReqType::PLAYER_TEAM_READY, Make<PlayerTeamReadyRequest>([](auto& req) { req.Ready = true; }));
     EXPECT_TRUE(teams.TeamOf(otherId)->FindPlayerInfo(otherId)->Ready) << "for the next match";

@@ -272,22 +272,19 @@ TEST_F(Steering, TheStickHearsSmallMovesOnceItHasBegun) {
 TEST_F(Steering, TheServerHearsWhereTheStickHasLeftTheAimOfARunningSkill) {
   HeroOnServer().ReceiveGear(kStarWand);
   Wait(1);
-  Ref<SkillEntity> skill;
-  MainGame().OnAddEntity.Add(this, [&](const Ref<GameEntity>& entity) {
-    if (auto added = entity.As<SkillEntity>()) skill = added;
-  });
   PressKey(KeyCode::K);
-  ASSERT_TRUE(WaitUntil([&] { return bool(skill); }, 1));
+  ASSERT_TRUE(WaitUntil([&] { return !MatchOnServer().All<sim::Cast>().empty(); }, 1));
+  auto& cast = *MatchOnServer().All<sim::Cast>()[0];
+  Step();  // The client hears of it.
+  auto& skill = MainGame().GetEntity(cast.Id()).To<SkillEntity>();
   for (int frames : {7, 8, 9}) {
-    auto before = skill->TargetPos;
+    auto before = skill.TargetPos;
     Steer({1, 0, 0});
     for (int frame = 0; frame < frames; ++frame) Step();
     Steer({});
     Wait(0.25);
-    auto* cast = dynamic_cast<sim::Cast*>(MatchOnServer().Find(skill->Id));
-    ASSERT_TRUE(cast);
-    EXPECT_GT(Vector3::Distance(skill->TargetPos, before), 0.5f);
-    EXPECT_LT(Vector3::Distance(cast->self.TargetPos, skill->TargetPos), 0.05f) << frames;
+    EXPECT_GT(Vector3::Distance(skill.TargetPos, before), 0.5f);
+    EXPECT_LT(Vector3::Distance(cast.self.TargetPos, skill.TargetPos), 0.05f) << frames;
   }
 }
 
