@@ -196,7 +196,6 @@ TEST_P(CountDown, IsCalledOffForWhoLosesHisLinkAndGoesOnWithoutWhoLeaves) {
   Wait(6);
   SavePicture("count_down_off");
   EXPECT_TRUE(FindVisible("EmotionBtn/Open")) << "the buttons have only made way for the heroes";
-  if (!Hero()) EXPECT_FALSE(FindVisible("OwnHealth"));
   EXPECT_FALSE(MainGame().Started || MainGame().RelativeWaitCountTime > 0);
 
   ASSERT_TRUE(Counts());

@@ -154,8 +154,6 @@ void AttachHpUI::UpdateBarIndex() {
   if (myCharacter) myHPImg->color = myHPColor[RelationIndex(*myCharacter)];
 }
 
-void HpSlider::Init() { UpdateSlider(); }
-
 void HpSlider::MeUpdate(MyCharacter*, MyCharacter* postChar) {
   mySubscriptions.Clear();
   if (postChar) {
@@ -169,7 +167,6 @@ void HpSlider::MeUpdate(MyCharacter*, MyCharacter* postChar) {
 void HpSlider::UpdateSlider() {
   auto entity = MeManager::MainCharacterEntity();
   mySlider->SetValue(entity ? entity->HpPercent() : 0);
-  Parts::Show(mySlider, bool(entity));
 }
 
 void CharacterEnegyUI::Init(MyCharacter& character) {

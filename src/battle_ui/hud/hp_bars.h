@@ -106,7 +106,6 @@ class AttachHpUI : public CharacterHpBar {
 // The health of the player's own character, at a fixed place of the screen.
 class HpSlider : public GameUIBase {
  public:
-  void Init() override;
   void MeUpdate(MyCharacter* preChar, MyCharacter* postChar) override;
   void UpdateSlider();
   COMPONENT(HpSlider, GameUIBase, mySlider)
