@@ -7,8 +7,8 @@
 
 SERVICE(AccountService)
 
-// Of a player's record two things aren't saved: how he has fared lately in each game, and his hidden rank, which
-// follows from a score that is saved.
+// A player's record saves neither how he has fared lately in each game nor his hidden rank, which follows from a score
+// that is saved.
 void AccountService::Started() {
   for (auto& entry : server->Players()) {
     auto& player = server->GetPlayerToChange(entry.first);

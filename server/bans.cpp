@@ -31,7 +31,7 @@ void AddBanRule(LocalServer& server, std::initializer_list<int32_t> codes, int32
       auto refuse = [&](const Ban& ban) {
         auto rep = New<StringArrayResponse>();
         rep->List = {ToText(ban.Until), ban.Reason};
-        call.Fail(errCode);
+        call.errCode = errCode;
         return rep;
       };
 

@@ -32,7 +32,7 @@ class AccountBindingService : public Service {
       if (!isPublishers) return HeldBy(holder->Id, call);
       bool hasLinked = saved.Linked.contains(holder->Id);
       if (hasLinked || holder->Level >= kAdvancedLevel) {
-        call.Fail(hasLinked ? ErrCode::PLAYER_ALREADY_TWICE : ErrCode::PLAYER_BIND_LEVEL_LIMIT);
+        call.errCode = hasLinked ? ErrCode::PLAYER_ALREADY_TWICE : ErrCode::PLAYER_BIND_LEVEL_LIMIT;
         return Texts({holder->Name, ToText(holder->Level)});  // The texts of both errors name them.
       }
     }
@@ -64,7 +64,7 @@ class AccountBindingService : public Service {
     return id == asker.Id ? nullptr : server->FindPlayerToChange(id);
   }
   static Ref<GSerializable> HeldBy(int32_t playerId, Call& call) {
-    call.Fail(ErrCode::PLAYER_ID_BIND_OTHERS);
+    call.errCode = ErrCode::PLAYER_ID_BIND_OTHERS;
     return WithValue<IntResponse>(playerId);
   }
   static Ref<StringArrayResponse> Texts(const List<Text>& texts) {
@@ -144,7 +144,7 @@ static Ref<GSerializable> SendCode(LocalServer& server, const StringArrayRequest
   Require(req.List.size() > kPhone);
   Text code = server.logins.CreateCode(req.List[kPhone]);
   if (code.empty()) {
-    call.Fail(ErrCode::SMS_SEND_FAILED);
+    call.errCode = ErrCode::SMS_SEND_FAILED;
     return WithValue<StringResponse>("sms_too_soon");  // the key of a text
   }
   LogUtils::Info("local server: the code for {} is {}", req.List[kPhone], code);

@@ -162,7 +162,6 @@ STAFF_ANSWER(GM_CHANGE_SWITCH, ChangeSwitches)
 auto QueryImages(LocalServer& server, const GMImageGetRequest& req) {
   auto rep = New<GMImageGetResponse>();
   constexpr int32_t kAllPlayers = -1;
-  Set<Text> listed;  // Whoever has bought an image has a copy of it, but it is listed once.
   for (auto& [id, player] : server.Players()) {
     for (auto& [name, image] : player->ImageURLDict) {
       bool isOfKind = image->ImageType == req.ImageType && image->State == req.State;
@@ -170,8 +169,8 @@ auto QueryImages(LocalServer& server, const GMImageGetRequest& req) {
       // Of one player those that he has made, not those that he has bought.
       bool isWanted = req.PlayerId == kAllPlayers || (req.PlayerId == id && image->PlayerId == id);
       if (!isOfKind || !isOfTime || !isWanted) continue;
-      bool isNew = listed.Add(name);
-      if (isNew) rep->Images.push_back(image);
+      // Whoever has bought an image has an old copy of it. Only the author's record is listed, as long as he has it.
+      if (FindUpload(server, name, image->PlayerId) == image) rep->Images.push_back(image);
     }
   }
   rep->TotalCount = rep->Images.Count();

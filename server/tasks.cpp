@@ -62,9 +62,10 @@ bool TaskService::AddDaily(Player& player) {
 }
 
 // Takes a daily task away from the player, and notes it, so that AddDaily doesn't draw it again soon.
-static void RemoveDaily(Player& player, const Ref<TaskData>& task) {
+static void RemoveDaily(TaskService& tasks, Player& player, const Ref<TaskData>& task) {
   player.RemoveTask(task);
   player.AddExludeDailyBattleTask(task->TaskClassId);
+  tasks.saved.LastDailies[player.Id] = player.ExcludeDailyBattleTasks;
 }
 
 static constexpr int64_t kDailyPeriod = 8 * 3'600'000;  // A task falls due every eight hours.
@@ -123,9 +124,13 @@ void TaskService::PlayerConnecting(Player& player) {
   AddDueDailies(player);
 }
 
-// ---- counting
+void TaskService::Started() {
+  for (auto& [id, dailies] : saved.LastDailies)
+    if (auto player = server->FindPlayerToChange(id)) player->ExcludeDailyBattleTasks = dailies;
+  server->Get<GameService>().OnPlayerResult.Add(this, &TaskService::AfterMatch);
+}
 
-void TaskService::Started() { server->Get<GameService>().OnPlayerResult.Add(this, &TaskService::AfterMatch); }
+// ---- counting
 
 // The player has done something so many times more, which counts in all his tasks of this type.
 void TaskService::Advance(Player& player, const Text& contentType, int32_t times) {
@@ -210,7 +215,7 @@ static auto Claim(TaskService& tasks, Call& call, Player& player, const IntReque
   Require(task->CanGetReward(), ErrCode::PLAYER_TASK_STILL_WORKING);
   task->TaskState = TaskState::Received;
   if (task->Info()->TaskType == TaskType::BattleDaily) {  // Its place in the list is free for the next one.
-    RemoveDaily(player, task);
+    RemoveDaily(tasks, player, task);
     tasks.AddDueDailies(player);
   }
   call.AfterReply([&] { tasks.SendTasks(player); });
@@ -225,7 +230,7 @@ void TaskService::Replace(Player& player, const IntRequest& req) {
   Require(task->Info()->TaskType == TaskType::BattleDaily);
   bool hasNewTask = AddDaily(player);
   Require(hasNewTask);
-  RemoveDaily(player, task);  // only now, so that he can't have drawn the same task again
+  RemoveDaily(*this, player, task);  // only now, so that he can't have drawn the same task again
   player.BattleTaskReplaceTimesToday = replaced + 1;
   player.LastDailyBattleTaskReplaceTime = DateTime::Now();
   SendTasks(player);

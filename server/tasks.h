@@ -30,6 +30,12 @@ class TaskService : public Service {
   void PlayerConnecting(Player& player) override;
   void Step() override;
 
+  struct Saved {
+    // By player: the class ids of the daily tasks that he has had lately. His own record doesn't save them.
+    SavedMap<int32_t, List<int32_t>> LastDailies;
+    DESCRIBE(Saved, LastDailies)
+  } saved;
+
  private:
   void AfterMatch(PlayerResult& result);
   void Add(Player& player, const TaskInfo& info);

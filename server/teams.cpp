@@ -273,9 +273,7 @@ MatchOrder TeamService::OrderFor(const Team& team) const {
         if (!team.FindPlayerInfo(sampleId)) id = sampleId;
       }
       int32_t side = SideOf(team, *row, index);
-      // A robot comes as the hero that its team has seen in the room.
-      order.seats.push_back(
-          {.playerId = id, .faction = side, .teamId = team.Id, .heroOrSkinId = member->CharacterClassId});
+      order.seats.push_back({.playerId = id, .faction = side, .teamId = team.Id});
       ++playersBySide[side];
       if (IsRealPlayer(*member)) realPlayers.push_back(member->PlayerId);
     }

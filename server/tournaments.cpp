@@ -141,7 +141,7 @@ class TournamentService : public Service {
     // agrees, the client asks again without wanting a warning.
     bool wantsWarning = req.ValArray[1] != 0;
     if (wantsWarning && ChildProtectionService::IsMinor(player)) {
-      call.Fail(ErrCode::PLAYER_COMPETITION_SIGNUP_CP_WARNING);
+      call.errCode = ErrCode::PLAYER_COMPETITION_SIGNUP_CP_WARNING;
       return WithValue<FloatResponse>(server->Get<ChildProtectionService>().TimeLeft(player) / 1000);
     }
 

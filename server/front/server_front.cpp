@@ -197,7 +197,7 @@ Ref<GSerializable> ServerFront::Dispatch(Call& call) {
   try {
     return answer(call);
   } catch (const Refusal& refusal) {
-    call.Fail(refusal.errCode);
+    call.errCode = refusal.errCode;
     if (refusal.reason.IsAbsent()) return nullptr;
     auto rep = New<StringResponse>();
     rep->Val = refusal.reason;

@@ -29,10 +29,9 @@ struct TeamData;
 // Which match to make, and for whom.
 struct MatchOrder {
   struct OrderedSeat {
-    int32_t playerId = 0;      // A robot plays for a sample player, and for an id without a player.
-    int32_t faction = -1;      // -1: the first side with a free seat
-    int32_t teamId = 0;        // Friends who have come together share this number; 0 for none.
-    int32_t heroOrSkinId = 0;  // what a robot plays; 0 leaves the choice to it
+    int32_t playerId = 0;  // A robot plays for a sample player, and for an id without a player.
+    int32_t faction = -1;  // -1: the first side with a free seat
+    int32_t teamId = 0;    // Friends who have come together share this number; 0 for none.
   };
   int32_t gameClassId = 0;  // the number in the name of its file in Config/Game
   std::vector<OrderedSeat> seats;

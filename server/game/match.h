@@ -125,7 +125,8 @@ class Match {
   std::unique_ptr<Terrain> terrain;  // only in games with a grid
   Phase phase = Phase::Choosing;
   bool peace = true;  // Nobody can be hurt before the start, between rounds and after the end.
-  // The player who was to pay the ticket to this boss has left before the start, so there is no prize.
+  // The player who was to pay the ticket to this boss has left before the start, or has no ticket any more. So there is
+  // no prize.
   bool isTicketUnpaid = false;
 
   // ---- time, in milliseconds since the game's InitTime

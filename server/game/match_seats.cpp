@@ -43,9 +43,11 @@ void Match::FillSeats() {
 
   auto fillSeat = [&](const MatchOrder::OrderedSeat& ordered, int32_t faction) {
     Require(faction < factions && freeSeats(faction) > 0 && !SeatOf(ordered.playerId), ErrCode::GAME_FULL);
-    if (service.server->FindPlayer(ordered.playerId)) {
+    if (auto player = service.server->FindPlayer(ordered.playerId)) {
       bool isRealPlayer = !LocalServer::IsSamplePlayer(ordered.playerId);
-      AddSeat(ordered.playerId, faction, ordered.teamId, isRealPlayer, ordered.heroOrSkinId);
+      // A robot comes as the hero that others see beside its name, as in a team's room or in a tournament.
+      int32_t robotHero = isRealPlayer ? 0 : player->GetSelectedSkin(player->CharacterClassId);
+      AddSeat(ordered.playerId, faction, ordered.teamId, isRealPlayer, robotHero);
     } else {
       AddRobot(faction, ordered.teamId);  // An id without a player stands for any robot.
     }

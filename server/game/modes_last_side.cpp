@@ -50,22 +50,22 @@ class LastOne : public Mode {
 
   // Finds the sides that have nobody left. They get their results at once, while the others play on.
   void CountOut() {
-    std::vector<int32_t> fallen;
+    List<int32_t> fallenSides;
     for (auto& seat : match.seats) {
       int32_t faction = seat.Faction();
-      bool isKnown = myOut.contains(faction) || std::ranges::find(fallen, faction) != fallen.end();
-      if (!isKnown && Survivors(faction) == 0) fallen.push_back(faction);
+      bool isKnown = myOut.contains(faction) || fallenSides.contains(faction);
+      if (!isKnown && Survivors(faction) == 0) fallenSides.push_back(faction);
     }
     // Gas hurts all at once, so several sides can fall in the same step. The one with the lowest score is out first.
-    std::ranges::stable_sort(fallen, {}, [&](int32_t faction) { return match.Score(faction); });
+    std::ranges::stable_sort(fallenSides, {}, [&](int32_t faction) { return match.Score(faction); });
 
-    for (int32_t faction : fallen) {
+    for (int32_t faction : fallenSides) {
       if (SidesLeft() <= 1) break;  // The last side has won, even if it has fallen, too.
       myOut.push_back(faction);
       FactionEliminated(faction);
       std::vector<Seat*> group;
-      for (auto& fallen : match.seats)
-        if (fallen.Faction() == faction) group.push_back(&fallen);
+      for (auto& seat : match.seats)
+        if (seat.Faction() == faction) group.push_back(&seat);
       if (SidesLeft() > 1) match.SendEarlyResults(group);  // Else the match ends below, with a result for all.
     }
     if (SidesLeft() <= 1) match.Finish(LeadingFaction());

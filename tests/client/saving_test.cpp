@@ -8,12 +8,14 @@
 
 #include "core/enctrypt_util.h"
 #include "events/celebration_manager.h"
+#include "progression/task_manager.h"
 #include "server/events.h"
 #include "server/game/game_service.h"
 #include "server/game/match.h"
 #include "server/local_server.h"
 #include "server/news.h"
 #include "server/object_store.h"
+#include "server/tasks.h"
 #include "support/client.h"
 
 namespace fs = std::filesystem;
@@ -354,6 +356,21 @@ TEST_F(Saving, APlayersStyleOutlastsTheServer) {
     while (!match.game->Started) match.Step();
     match.Finish(0);
   }
+}
+
+// The server draws no daily task that the player has had lately.
+TEST_F(Saving, APlayersLastDailyTasksOutlastTheServer) {
+  constexpr int32_t kPlayer = LocalServer::kFirstSampleId;
+  int32_t replacedTask = 0;
+  {
+    LocalServer server(0, folder);
+    auto& player = server.GetPlayerToChange(kPlayer);
+    auto task = TaskManager::TasksOf(player, TaskType::BattleDaily)[0];
+    replacedTask = task->TaskClassId;
+    server.Get<TaskService>().Replace(player, *WithValue<IntRequest>(task->TaskId));
+  }
+  LocalServer server(0, folder);
+  EXPECT_EQ(server.GetPlayer(kPlayer).ExcludeDailyBattleTasks, List<int32_t>{replacedTask});
 }
 
 // The files of the server before it had a database.

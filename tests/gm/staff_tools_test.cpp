@@ -110,6 +110,21 @@ TEST_F(StaffTools, WaitingImagesAreCheckedAndReviewedAndALatePictureTakesNoOther
   EXPECT_TRUE(Soon([&] { return sizes().empty() && stateOf("remote_spray_waiting_2.png") == ImageState::Pass; }));
 }
 
+TEST_F(StaffTools, ABoughtImageIsListedAsItsAuthorHasIt) {
+  OpensTools();
+  auto image = AddUpload(server.GetPlayerToChange(102), "sold.png", ImageType::Spray, ImageState::Pass);
+  server.GetPlayerToChange(101).AddImage(Clone(image));  // The buyer comes before the author.
+  image->ScoreFactor = 2.5f;
+  Ref<GMImageGetResponse> reply;
+  GMTool::OperQueryImages::DoOperation(ImageState::Pass, ImageType::Spray, /*startTime=*/0, /*endTime=*/INT64_MAX,
+                                       /*playerId=*/-1, [&](auto& rep, int32_t) { reply = rep; });
+  ASSERT_TRUE(Soon([&] { return bool(reply); }));
+  std::vector<float> factors;
+  for (auto& listed : reply->Images)
+    if (listed->FileName == image->FileName) factors.push_back(listed->ScoreFactor);
+  EXPECT_EQ(factors, std::vector{2.5f});
+}
+
 TEST_F(StaffTools, LongListsOfImagesArePaged) {
   OpensTools();
   for (int i = 0; i < 38; ++i) {

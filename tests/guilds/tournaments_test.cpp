@@ -131,7 +131,7 @@ TEST_F(Tournaments, RunFromTheSignUpToTheReward) {
   EXPECT_TRUE(Reads("CompetitionPage", LanguageManager::GetText("CompetitionTitle0")));
 }
 
-TEST_F(Tournaments, RobotsStayWithTheirTeam) {
+TEST_F(Tournaments, RobotsStayWithTheirTeamAndTheirHero) {
   using Side = std::set<int32_t>;
   auto sideOf = [](sim::Match& match, int32_t faction) {
     Side players;
@@ -158,6 +158,12 @@ TEST_F(Tournaments, RobotsStayWithTheirTeam) {
         EXPECT_EQ(side.size(), 3u);
         for (int32_t id : side) EXPECT_TRUE(playing.insert(id).second) << id << " plays for two teams";
         teams.insert(side);
+      }
+      for (auto& seat : match->seats) {
+        if (seat.isRealPlayer) continue;
+        auto& player = server.GetPlayer(seat.Id());
+        int32_t usualLook = player.GetSelectedSkin(player.CharacterClassId);
+        EXPECT_EQ(seat.player->CharacterClassId, usualLook) << "the result shows another hero";
       }
     }
     if (round == 2) return;
