@@ -7,10 +7,10 @@
 
 namespace {
 
-// The type that a skill's action takes when its main part is over. A restored action may have it already.
+// The type that the action of a skill of this type takes when its main part is over.
 MyActionType EndPhaseOf(MyActionType type) {
   using enum MyActionType;
-  if (type == MovableSkill || type == ForceMovableSkill || type == MovableSkillEnd) return MovableSkillEnd;
+  if (type == MovableSkill || type == ForceMovableSkill) return MovableSkillEnd;
   return type == PreParalMovableSkill ? ParalSkill : SkillEnd;  // Beside a ParalSkill ("parallel") others may run.
 }
 
@@ -74,10 +74,8 @@ void SkillAction::UpdateImpl() {
   // The main part of the skill is over. Its end phase is an action of another type, which leaves more room for others.
   if (myMainActionLength > 0 && SecondsSinceStart() >= myMainActionLength) {
     myMainActionLength = 0;  // The type changes only once.
-    // For some skills ParalSkill is the end phase, for others the main part.
-    bool isInEndPhase =
-        myType() == MyActionType::ParalSkill && mySkillInfo->ActionType == MyActionType::PreParalMovableSkill;
-    if (!isInEndPhase) myActionAgent->ActionChangeType(*this, EndPhaseOf(myType()));
+    // The skill is asked, not the action: one that is restored may be in its end phase already.
+    myActionAgent->ActionChangeType(*this, EndPhaseOf(mySkillInfo->ActionType));
   }
   myShouldEnd = !mySkillScenario || mySkillScenario->myActionEnd;
 }

@@ -153,7 +153,7 @@ void MyGame::LeaveIfUnopposed(const char* textKey) {
 // ---- a player who doesn't play
 
 // The server tells what the player's hero does. The time without an operation counts only while he is free to act, and
-// begins anew with each operation. At the start of a match that is once its first ActionEnd has come.
+// begins anew with each operation. At the start of a match he counts as free once the first ActionEnd has come.
 void MyGame::PlayerBehaviourRecord(int32_t, RecordPlayerBehaviour behaviour) {
   using enum RecordPlayerBehaviour;
   if (behaviour == Operate || behaviour == StartGame) myNoOperateTime = 0;

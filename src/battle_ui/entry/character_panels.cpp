@@ -142,7 +142,6 @@ void CharacterChoicePanel::Created() {
   mySkinList->OnSelected.Add(this, &CharacterChoicePanel::MySkinList_OnSelected);
   if (auto& game = MeManager::MainGame(); game && !game->Info()->PrepareBg.empty())
     myBgImage->texture = ResourceManager::LoadTexture(game->Info()->PrepareBg);
-  myBgImage->SetEnabled(bool(myBgImage->texture));
 }
 
 void CharacterChoicePanel::Disabled() { mySubscriptions.Clear(); }

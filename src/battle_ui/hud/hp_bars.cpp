@@ -156,11 +156,7 @@ void AttachHpUI::UpdateBarIndex() {
 
 void HpSlider::MeUpdate(MyCharacter*, MyCharacter* postChar) {
   mySubscriptions.Clear();
-  if (postChar) {
-    auto& entity = *postChar->myCharacterEntity();
-    mySubscriptions.Add(entity.OnHpUpdated, this, &HpSlider::UpdateSlider);
-    mySubscriptions.Add(entity.OnPropUpdated, this, &HpSlider::UpdateSlider);  // his greatest health may change
-  }
+  if (postChar) mySubscriptions.Add(postChar->myCharacterEntity()->OnHpUpdated, this, &HpSlider::UpdateSlider);
   UpdateSlider();
 }
 

@@ -70,7 +70,6 @@ void GameSoloCompletePanel::ShowSides(const CharacterCompleteInfo& me, const Cha
   mySelfGender->sprite = signOf(Me().Gender);
   ShowModels(me, /*own=*/true, isWin);
   Parts::Show(myEnermyGender, !opponents.empty());
-  Parts::Show(myFollowBtn, !opponents.empty());
   if (opponents.empty()) return;
   auto& opponent = *opponents.front();
   myEnermyName->text = opponent.Name;

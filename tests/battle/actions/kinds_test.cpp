@@ -59,6 +59,7 @@ struct ActionKinds : ActionTest {
   // A skill of this class begins, whose configuration is the test's to change.
   static SkillInfo& Info() { return const_cast<SkillInfo&>(*GameEntityManager::GetInfo<SkillInfo>(kRoll)); }
   static void Cast(int32_t caster, int32_t skillId, int32_t cookie, MyActionType type, int32_t weaponId = 0) {
+    Info().ActionType = type;
     auto skill = MakeEntity<SkillEntity>(skillId, kRoll);
     skill->SourceInfo.Id = skill->SourceInfo.ExcutorId = caster;
     skill->RelativeStartTime = MainGame().GetRelativeTime();
