@@ -95,6 +95,22 @@ TEST_F(Lobby, ANewPlayerNamesHimselfAtTheRobot) {
   EXPECT_EQ(TextOf("ProfileBtn/NameText"), Me().Name);
 }
 
+TEST_F(Lobby, ANewPlayerIsToldThatHisNameIsTakenAfterALostLinkToo) {
+  server.newPlayersAreBeginners = true;
+  ASSERT_TRUE(EnterLobby());
+  Wait(1);
+  TapObject("BtnStart");
+  ASSERT_TRUE(WaitUntil([] { return InputField::Focused(); }, 20));
+  auto* firstLine = InputField::Focused();
+  Input::Type("Be");
+  Step();
+  server.DropPlayerConnections();
+  ASSERT_TRUE(WaitUntil([&] { return InputField::Focused() && InputField::Focused() != firstLine; }, 20));
+  Command("Ben");
+  Wait(1);
+  EXPECT_EQ(TextOf("Error"), LanguageManager::GetErrText(ErrCode::PLAYER_NAME_DUPLICATE));
+}
+
 struct NamedWithoutReply : Lobby, testing::WithParamInterface<ServerFront::Fault> {};
 
 TEST_P(NamedWithoutReply, GoesOnAllTheSame) {

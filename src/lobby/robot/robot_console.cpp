@@ -325,7 +325,10 @@ void RobotInputNameText::Prepare() {
 void RobotInputNameText::EachFrame() {
   RobotInputText::EachFrame();
   // The error was about the refused name, and would be read as one about the name that the player types now.
-  if (!myEntered && myInputField->GetText() != myRefusedName) Console->RemoveError();
+  if (!myRefusedName.empty() && myInputField->GetText() != myRefusedName) {
+    myRefusedName = "";
+    Console->RemoveError();
+  }
 
   bool named = !PlayerText::Trim(myInputField->GetText()).empty();
   if (named == myNamed) return;
