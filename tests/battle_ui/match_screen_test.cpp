@@ -762,4 +762,20 @@ TEST_F(MatchScreen, HeLeavesByTheDoor) {
   EXPECT_TRUE(WaitForScene("NewLobby"));
 }
 
+TEST_F(MatchScreen, WhoWasAskedBeforeTheStartReadsWhatLeavingCostsNow) {
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = kTeamMatch, .seed = 3}));
+  ASSERT_TRUE(WaitFor("ChangeCharacterPanel"));
+  CloseWindow();
+  Click("WaitUI/ExitBtn");
+  auto tellsOfStar = [] {
+    return TextOf("ConfirmDialog/Content").find(LanguageManager::GetText("exit_costs_star")) != std::string::npos;
+  };
+  EXPECT_FALSE(tellsOfStar());
+  ASSERT_TRUE(WaitUntilPlaying());
+  Click("ConfirmDialog/ConfirmBtn");
+  EXPECT_TRUE(WaitUntil(tellsOfStar, 2));
+  Click("ConfirmDialog/ConfirmBtn");
+  EXPECT_TRUE(WaitForScene("NewLobby"));
+}
+
 }  // namespace

@@ -92,8 +92,17 @@ static Text ExitQuestion() {
   return question;
 }
 
+static void AskToLeave(const Weak<Button>& button) {
+  Text question = ExitQuestion();
+  ConfirmDialog::Popup(question, [button, question] {
+    // If the match has started meanwhile, leaving costs more than the player has read.
+    if (MeManager::MainGame() && ExitQuestion() != question) return AskToLeave(button);
+    ExitGameBtn::Leave(button);
+  });
+}
+
 void ExitGameBtn::Started() {
-  myButton->OnClick.Add(this, [this] { ConfirmDialog::Popup(ExitQuestion(), [button = myButton] { Leave(button); }); });
+  myButton->OnClick.Add(this, [this] { AskToLeave(myButton); });
 }
 
 void ExitGameBtn::Leave(const Weak<Button>& button) {
