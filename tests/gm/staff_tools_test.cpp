@@ -385,7 +385,7 @@ TEST_F(StaffTools, WhatTheStaffDoesReachesWhomItMeans) {
   Click("GameObserveUI/ExitBtn");
   ASSERT_TRUE(WaitForScene("NewLobby"));
   CloseWindowsAbove();
-  if (IsOpen("ObserveHallPanel")) CloseWindow();
+  if (IsOpen("Hall/ObserveHallPanel")) CloseWindow();
   Click("GM");
   Types("Ids/GameId", std::to_string(match.game->Id));
   Click("GMPanel/DestroyBtn");

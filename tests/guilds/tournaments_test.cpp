@@ -83,7 +83,7 @@ struct Tournaments : SocialTest {
     SavePicture(recording ? "cup_recording" : "cup_live");
     Click("GameObserveUI/ExitBtn");
     ASSERT_TRUE(WaitForScene("NewLobby") && WaitFor("CompetitionGroupPanel"));
-    EXPECT_FALSE(FindVisible("ObserveHallPanel"));
+    EXPECT_FALSE(FindVisible("Hall/ObserveHallPanel"));
   }
 };
 

@@ -401,7 +401,9 @@ TEST_F(Watching, WhoLeavesKeepsHisOwnMatchThatBeginsJustThen) {
     EXPECT_FALSE(FindVisible("MessageDialog") || MeManager::Instance()->IsObserve);
     EXPECT_EQ(games.MatchOf(Me().Id), &own);
     LobbyManager::ExitToLobby();
-    ASSERT_TRUE(IsInLobby());
+    ASSERT_TRUE(WaitForScene("NewLobby"));
+    Wait(3);
+    EXPECT_FALSE(IsOpen("Hall/ObserveHallPanel")) << "he comes from his own match";
     viaGameLink = false;
   }
 }
@@ -526,7 +528,7 @@ TEST_F(Watching, ATeamsAudienceFollowsTheLivingAndCanAlwaysLeave) {
   Click("GameObserveUI/ExitBtn");
   EXPECT_TRUE(WaitForScene("NewLobby"));
   Wait(1);
-  EXPECT_FALSE(FindVisible("ObserveHallPanel"));
+  EXPECT_FALSE(FindVisible("Hall/ObserveHallPanel"));
 }
 
 TEST_F(Watching, CommentsAreCheckedAndTakeTheFirstFreeLane) {

@@ -47,6 +47,8 @@ void GameUIRoot::Init() {
   if (MeManager::Instance()->IsObserve) {
     InitObserver();
   } else {
+    // After his own match the player doesn't return to the hall of live matches.
+    LobbyUIRoot::NextOpenObserveHallPanel = false;
     Parts::Show(mySprayBtn, !Me().SprayFileName.empty());
     bool hasCalls = !MeManager::MainGame()->Info()->VoiceMsgList.empty();
     Parts::Show(myVoiceBtn, hasCalls);
