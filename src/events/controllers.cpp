@@ -230,9 +230,10 @@ void CelebrationTotalController::CheckPopupCelebrationPanel() {
   auto isNew = [](auto& notice) { return NoticeManager::IsNewNotice(notice->Id); };
   if (!showsEvent && std::ranges::none_of(NoticeManager::Instance()->GetValidLobbyNotice(), isNew)) return;
 
+  bool isAmongNotices = !showsEvent || (*first)->myInfo->IsNotice;
   auto fill = [=](CelebrationTotalPanel& panel) {
     if (showsEvent) CelebrationTotalPanel::SwitchToCelebrationId = eventId;
-    panel.Init(/*showNotice=*/!showsEvent);
+    panel.Init(/*showNotice=*/isAmongNotices);
   };
   WindowManager::Queue<CelebrationTotalPanel>(OrderedPopupPriority::Low, fill, myWindowName);
 }

@@ -460,6 +460,15 @@ TEST_F(Events, AnEventPopsUpAfterTheLoginWhileItIsNewOrHasAGift) {
   }
 }
 
+TEST_F(Events, ANewEventAmongTheNoticesPopsUpThere) {
+  CelebrationTotalController::PopsUpAfterLogin = true;
+  ASSERT_TRUE(WaitUntil([] { return World::SceneName() == "Login" && CelebrationManager::GetInfo(601); }));
+  for (auto& [id, cel] : CelebrationManager::GetAll())
+    if (id != 607 && id != 918) cel->EndTime = cel->StartTime;
+  ASSERT_TRUE(EnterLobby());
+  EXPECT_TRUE(WaitFor("PanelSlot/Tips"));
+}
+
 TEST_F(Events, ASharedPictureCountsWhateverEventsAreOn) {
   ASSERT_TRUE(EnterLobby());
   auto share = [&] {

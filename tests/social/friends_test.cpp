@@ -141,6 +141,23 @@ TEST_F(Friends, AStrangerWhoWritesStandsOnceAmongTheFansUntilHeIsRead) {
   EXPECT_TRUE(Lists("FriendsList", {cat.id, 101, 102, 103, 107})) << "her line is unread";
 }
 
+TEST_F(Friends, UnreadLinesAreCountedOnTheTabWhereTheirWriterIsNow) {
+  ExpectError("");  // of the broken link
+  OtherClient bob(*this, "bob");
+  bob.SendRequest(ReqType::PLAYER_CHAT_PRIVATE_SEND, Whisper("psst"));
+  Click("FriendsBtn");
+  ASSERT_TRUE(WaitFor("FansObj/RedObj"));
+  EXPECT_FALSE(FindVisible("FollowersObj/RedObj"));
+  OperPlayerFollowAdd::DoOperation(bob.id);
+  EXPECT_TRUE(WaitFor("FollowersObj/RedObj"));
+
+  server.DropConnections();
+  ASSERT_TRUE(WaitUntil([] { return ConnectManager::Instance()->Status != ConnectStatus::Success; }));
+  ASSERT_TRUE(WaitUntil([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
+  Wait(1);
+  EXPECT_TRUE(FindVisible("FollowersObj/RedObj"));
+}
+
 TEST_F(Friends, AFanWhomThePlayerHasSeenIsNotNewAnyMore) {
   Click("FriendsBtn");
   OtherClient bob(*this, "bob");

@@ -77,6 +77,7 @@ int32_t FriendRedpoint::Count(const ChatPrivateManager& chat) const {
 
 class FriendToggleRedPoint : public UnreadRedpoint {
  public:
+  void Enabled() override;
   COMPONENT(FriendToggleRedPoint, UnreadRedpoint, myState, myGuild)
 
  private:
@@ -84,6 +85,12 @@ class FriendToggleRedPoint : public UnreadRedpoint {
   FriendState myState{};
   bool myGuild = false;
 };
+
+// The players in the list may change, too: all lists are loaded anew after a lost link.
+void FriendToggleRedPoint::Enabled() {
+  UnreadRedpoint::Enabled();
+  FriendsManager::Instance()->OnFriendUpdate.Add(this, [this](FriendState) { Refresh(); });
+}
 
 int32_t FriendToggleRedPoint::Count(const ChatPrivateManager& chat) const {
   if (myGuild) return chat.HasGuildUnread();
