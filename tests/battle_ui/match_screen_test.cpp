@@ -496,6 +496,13 @@ TEST_F(MatchScreen, ATouchBesideTheWheelClosesItAndDoesItsWork) {
   EXPECT_FALSE(FindVisible("EmotionBtn/Wheel"));
   EXPECT_TRUE(FindVisible("VoiceBtn/MsgList"));
 
+  PressKey(KeyCode::Escape);
+  EXPECT_FALSE(FindVisible("VoiceBtn/MsgList")) << "Escape goes back";
+  Click("EmotionBtn/Open");
+  PressKey(KeyCode::Escape);
+  EXPECT_FALSE(FindVisible("EmotionBtn/Wheel")) << "here as well";
+
+  Click("VoiceBtn/Btn");
   auto heard = SoundsOfTheEnd(/*winFaction=*/-1);
   EXPECT_FALSE(FindVisible("VoiceBtn/MsgList")) << "nobody could close it any more";
   EXPECT_FALSE(heard.contains("win") || heard.contains("lose")) << "it is a draw";
