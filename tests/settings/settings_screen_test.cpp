@@ -1,4 +1,6 @@
+#include "battle_ui/hud/cancel_skill_region.h"
 #include "battle_ui/hud/game_ui_root.h"
+#include "battle_ui/hud/skill_panel.h"
 #include "engine/audio.h"
 #include "engine/camera.h"
 #include "engine/draw/quality.h"
@@ -200,6 +202,35 @@ TEST_F(SettingsScreen, InAMatchEachControlHasItsEffectAtOnce) {
   Click("SettingPanel/ExitBtn");
   Click("ConfirmDialog/ConfirmBtn");
   EXPECT_TRUE(WaitForScene("NewLobby"));
+}
+
+TEST_F(SettingsScreen, InNoLayoutIsASkillCanceledOrACarEnteredAtAButtonOfTheFight) {
+  constexpr int32_t kRoyale = 8;
+  ASSERT_TRUE(EnterMatch(kRoyale));
+  StopRobots();
+  const SkillControlCustom layouts[] = {{{}, 1},    {{0, 120, 0}, 1}, {{-100, 60, 0}, 1},
+                                        {{}, 0.7f}, {{}, 1.3f},       {{-360, 120, 0}, 1.3f}};
+  auto& region = *SkillPanel::Instance()->myCancelRegion;
+  int picture = 0;
+  for (auto& layout : layouts) {
+    SettingManager::SetSkillControlCustom(layout);
+    SettingManager::SetSkillControl(SkillControlType::CUSTOM);
+    for (auto* name : {"Ride", "DriveBtn", "SitBtn"}) World::Find(name)->SetActive(true);
+    region.node->Child("Content")->SetActive(true);
+    Step();
+    SavePicture(Format("buttons_{0}", ++picture));
+    for (auto* name : {"BtnA", "BtnB", "BtnC", "NormalSkillBtn", "CharacterSkillBtn", "ActionBtnSlot"}) {
+      Vector2 button = CenterOf(*World::Find(name));
+      EXPECT_FALSE(region.IsInRegion(region.node->rect->ScreenToLocal(button))) << picture << name;
+      for (auto* ride : {"DriveBtn", "SitBtn"})
+        EXPECT_FALSE(World::Find(ride)->rect->ContainsPixel(button)) << picture << name;
+    }
+    for (Node* shown : {World::Find("DriveBtn").get(), World::Find("SitBtn").get(), region.node}) {
+      for (auto& corner : shown->rect->WorldCorners())
+        EXPECT_TRUE(SkillPanel::Instance()->node->rect->ContainsPixel(Canvas::ToScreen(corner)))
+            << picture << shown->name;
+    }
+  }
 }
 
 TEST_F(SettingsScreen, ADuelCanBeLeftWhileNobodyFacesHim) {

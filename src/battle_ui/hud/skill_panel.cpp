@@ -31,6 +31,7 @@ void SkillPanel::Created() {
   myCancelRegion->OnSkillCancelStateChanged.Add(this, [this](bool inside) { mySkillCanceled = inside; });
   MyEventManager::OnShowActionBtn.Add(myActionBtnSlot.get(), &ActionBtnSlot::Active);
   MyEventManager::OnHideActionBtn.Add(myActionBtnSlot.get(), &ActionBtnSlot::Deactive);
+  myCancelRegionPosition = myCancelRegion->node->rect->Position();
   SettingManager::OnSettingChanged.Add(this, &SkillPanel::Instance_OnSettingChanged);
   Instance_OnSettingChanged(SettingManager::SKILLCONTROL);  // places the buttons as the player has saved them
   MeManager::Instance()->OnControlCharacterUpdated.Add(this,
@@ -56,6 +57,17 @@ void SkillPanel::Instance_OnSettingChanged(std::string_view key) {
     group->rect->SetPosition({layout.Position.x, layout.Position.y});
     group->SetLocalScale(layout.Scale);
   }
+  PlaceCancelRegion(layout);
+}
+
+// The region stays above the buttons wherever the player has them, so that no button lies within it. Above large
+// buttons there is no room for a larger region.
+void SkillPanel::PlaceCancelRegion(const SkillControlCustom& layout) {
+  constexpr float kHighest = 660;  // Any higher, the region would leave the screen.
+  Vector2 position = myCancelRegionPosition * layout.Scale + Vector2{layout.Position.x, layout.Position.y};
+  position.y = std::min(position.y, kHighest);
+  myCancelRegion->node->rect->SetPosition(position);
+  myCancelRegion->node->SetLocalScale(std::min(layout.Scale, 1.f));
 }
 
 // ---- the buttons that the character has

@@ -16,6 +16,7 @@ class CharacterSkillBtn;
 class DownUpButton;
 class DragSkillButton;
 struct PointerEvent;
+struct SkillControlCustom;
 
 class SkillPanel : public SceneInstance<SkillPanel, GameUIBase> {
  public:
@@ -96,6 +97,7 @@ class SkillPanel : public SceneInstance<SkillPanel, GameUIBase> {
   void MyBtnB_OnDrag(PointerEvent& e);
   void MyBtnB_OnUp(PointerEvent& e);
   void Instance_OnSettingChanged(std::string_view key);
+  void PlaceCancelRegion(const SkillControlCustom& layout);
   void DelayPlayAppearAnim(Node& go, const Text& anim);
   void PlayAppearAnim();
 
@@ -104,6 +106,7 @@ class SkillPanel : public SceneInstance<SkillPanel, GameUIBase> {
   Weak<ActionBtnSlot> myActionBtnSlot;
   Weak<Animator> myAppearEffectAnimator;
   Text myCharacterSkillAppearAnim, myBtnCAppearAnim, myNormalSkillAppearAnim;
+  Vector2 myCancelRegionPosition;  // where the template has the region
   int32_t myHideCounts[ControlCount] = {};
   std::vector<std::pair<Weak<Node>, Text>> myControlsToReveal;  // newly unlocked controls that wait to be shown
   bool mySkillEnable = true;
