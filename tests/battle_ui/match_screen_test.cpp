@@ -503,6 +503,27 @@ TEST_F(MatchScreen, ATouchBesideTheWheelClosesItAndDoesItsWork) {
   EXPECT_FALSE(FindVisible("EmotionBtn/Wheel")) << "here as well";
 
   Click("VoiceBtn/Btn");
+  constexpr int kThumb = 1;
+  Vector2 stick = CenterOf(*FindVisible("Pad/Background"));
+  Vector3 start = Hero()->node->Position();
+  Click("VoiceBtn/Btn");
+  Input::Press(stick, kThumb);
+  Input::Move(stick + Vector2{90, 0}, kThumb);
+  Wait(0.5);
+  EXPECT_FALSE(FindVisible("VoiceBtn/MsgList"));
+  EXPECT_GT(Vector3::Distance(Hero()->node->Position(), start), 0.5f) << "the touch that closes the list also steers";
+  Input::Release(kThumb);
+
+  Click("EmotionBtn/Open");
+  Input::Press(CenterOf(*FindVisible("EmotionBtn/Wheel/CloseBtn")));
+  Wait(0.1);
+  Input::Press(stick, kThumb);
+  Wait(0.1);
+  EXPECT_TRUE(FindVisible("EmotionBtn/Wheel")) << "the first finger could be aiming a toy";
+  Input::Release(kThumb);
+  Input::Release();
+  EXPECT_FALSE(FindVisible("EmotionBtn/Wheel"));
+
   auto heard = SoundsOfTheEnd(/*winFaction=*/-1);
   EXPECT_FALSE(FindVisible("VoiceBtn/MsgList")) << "nobody could close it any more";
   EXPECT_FALSE(heard.contains("win") || heard.contains("lose")) << "it is a draw";

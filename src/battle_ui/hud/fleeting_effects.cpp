@@ -33,15 +33,23 @@ class ClosesByTouchBeside : public Component {
   COMPONENT(ClosesByTouchBeside, Component, myOpener)
 
  private:
+  bool HasBegunHere(const Touch& touch) const;
   Weak<Node> myOpener;
 };
 REGISTER_COMPONENT(ClosesByTouchBeside)
 
+bool ClosesByTouchBeside::HasBegunHere(const Touch& touch) const {
+  auto* pressed = Pointers::NodeUnder(touch.pressPosition);
+  return pressed && (pressed->IsBelow(*node) || (myOpener && pressed->IsBelow(*myOpener)));
+}
+
 void ClosesByTouchBeside::EachFrame() {
+  bool isTouchedBeside = false;
   for (auto& touch : Input::Touches()) {
-    if (touch.phase != Touch::Began) continue;
-    auto* touched = Pointers::NodeUnder(touch.position);
-    if (touched && (touched->IsBelow(*node) || (myOpener && touched->IsBelow(*myOpener)))) continue;
-    return node->SetActive(false);
+    if (touch.phase == Touch::Ended || touch.phase == Touch::Cancelled) continue;
+    // One finger may still aim a toy of the list while another begins to steer the hero.
+    if (HasBegunHere(touch)) return;
+    if (touch.phase == Touch::Began) isTouchedBeside = true;
   }
+  if (isTouchedBeside) node->SetActive(false);
 }
