@@ -16,6 +16,7 @@
 #include "collection/screens/character_unit.h"
 #include "core/to_number.h"
 #include "engine/audio.h"
+#include "engine/draw/screen.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/graphic.h"
 #include "game_server/ids.h"
@@ -568,6 +569,11 @@ TEST_F(MatchScreen, BubblesStayInTheFreePartOfTheScreen) {
           << within.x << ", " << within.y;
     }
   }
+
+  Screen::Resize(1560, 720);  // On a wide screen the mini-map and the buttons stand further inwards.
+  Step();
+  EXPECT_GT(freeArea.rect->WorldCorners()[0].x, FindVisible("MiniMapMask")->rect->WorldCorners()[2].x);
+  EXPECT_LT(freeArea.rect->WorldCorners()[2].x, FindVisible("SettingBtn")->rect->WorldCorners()[0].x);
 }
 
 TEST_F(MatchScreen, ABubbleLeavesTheHintBesideAButtonReadable) {
