@@ -124,6 +124,7 @@ TEST_F(Duel, ASkillThatIsAimedWhileItRunsFollowsItsButton) {
 
   auto icon = [] { return FindVisible("NormalSkillBtn/Image")->Get<Picture>()->sprite; };
   EXPECT_EQ(icon(), ResourceManager::LoadSprite("skill/10014"));
+  EXPECT_TRUE(FindVisible("NormalBtnParent/OtherSkill")) << "the mark moves with the player's buttons";
   Vector2 button = CenterOf(*FindVisible("NormalSkillBtn"));
   Input::Press(button);
   Wait(0.4);
