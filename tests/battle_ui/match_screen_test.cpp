@@ -503,7 +503,6 @@ TEST_F(MatchScreen, ATouchBesideTheWheelClosesItAndDoesItsWork) {
   PressKey(KeyCode::Escape);
   EXPECT_FALSE(FindVisible("EmotionBtn/Wheel")) << "here as well";
 
-  Click("VoiceBtn/Btn");
   constexpr int kThumb = 1;
   Vector2 stick = CenterOf(*FindVisible("Pad/Background"));
   Vector3 start = Hero()->node->Position();
@@ -525,6 +524,7 @@ TEST_F(MatchScreen, ATouchBesideTheWheelClosesItAndDoesItsWork) {
   Input::Release();
   EXPECT_FALSE(FindVisible("EmotionBtn/Wheel"));
 
+  Click("VoiceBtn/Btn");
   auto heard = SoundsOfTheEnd(/*winFaction=*/-1);
   EXPECT_FALSE(FindVisible("VoiceBtn/MsgList")) << "nobody could close it any more";
   EXPECT_FALSE(heard.contains("win") || heard.contains("lose")) << "it is a draw";
