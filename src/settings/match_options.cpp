@@ -2,10 +2,12 @@
 
 #include "battle/actions/action_agent.h"
 #include "battle/actions/weapon_actions.h"
+#include "battle/control/drag_skill_button.h"
 #include "battle/control/my_control_manager.h"
 #include "battle/objects/character_agents.h"
 #include "battle/objects/my_character.h"
 #include "battle/objects/weapon.h"
+#include "battle_ui/hud/skill_panel.h"
 #include "model/game.h"
 #include "model/weapon_actions.h"
 #include "model/weapon_info.h"
@@ -25,6 +27,7 @@ class MatchOptions : public Component {
   bool ArmHero();
   static bool CanPickUp(MyCharacter& hero);
   void ShowParts();
+  void ShowThrowBtn();
   Weak<DownUpButton> myThrowBtn;  // a second one, for the other thumb
   Weak<Node> myDelay;             // tells how slow the link is
   Text myDelayKey;                // the key of the player's setting that shows it
@@ -45,8 +48,18 @@ void MatchOptions::Started() {
 void MatchOptions::Enabled() { Run(PickUpAndSwitchWeapons()); }
 
 void MatchOptions::ShowParts() {
-  myThrowBtn->node->SetActive(MySettingManager::Instance()->ThrowBtnEnable());
+  ShowThrowBtn();
   myDelay->SetActive(SettingManager::GetValue<bool>(myDelayKey));
+}
+
+// The second button for throwing is there only while the first one is: not in a car, for example.
+void MatchOptions::ShowThrowBtn() {
+  auto options = MySettingManager::Instance();
+  auto& game = MeManager::MainGame();
+  if (!options || !game || MeManager::Instance()->IsObserve) return;
+  // While the hero aims, the first button is hidden with its group, but this one still ends the aim.
+  bool isFirstOffered = SkillPanel::Instance()->myBtnA->node->IsActiveSelf();
+  myThrowBtn->node->SetActive(options->ThrowBtnEnable() && isFirstOffered && !game->End);
 }
 
 // Whether the weapon lies there for this hero to take. Otherwise the server would take the button for a grip at a foe.
@@ -100,6 +113,7 @@ Routine MatchOptions::PickUpAndSwitchWeapons() {
   constexpr float kAnswerTime = 0.6f;
   while (true) {
     co_await Seconds(kLookEvery);
+    ShowThrowBtn();
     if (ArmHero()) co_await Seconds(kAnswerTime);
   }
 }

@@ -197,6 +197,9 @@ TEST_F(SettingsScreen, InAMatchEachControlHasItsEffectAtOnce) {
   auto& options = *MySettingManager::Instance();
   EXPECT_TRUE(options.AutoPick() && options.AutoSwitch() && options.ThrowBtnEnable());
   EXPECT_TRUE(FindVisible("SecondThrowBtn"));
+  SkillPanel::Instance()->IncreaseHideACount();  // as a car does
+  Wait(1);
+  EXPECT_FALSE(FindVisible("SecondThrowBtn"));
 
   Click("SettingBtn");
   Click("SettingPanel/ExitBtn");
