@@ -201,6 +201,13 @@ TEST_F(SettingsScreen, InAMatchEachControlHasItsEffectAtOnce) {
   Wait(1);
   EXPECT_FALSE(FindVisible("SecondThrowBtn"));
 
+  SettingManager::SetSkillControlCustom({{0, 120, 0}, 1});
+  Step();
+  auto& switchBtn = *FindVisible("BtnC");
+  Vector2 middle = CenterOf(switchBtn);
+  Vector2 corner = Canvas::ToScreen(switchBtn.rect->WorldCorners()[2]);  // It lies outside of the round button.
+  EXPECT_TRUE(Pointers::NodeUnder(middle + (corner - middle) * 0.6f)->IsBelow(switchBtn)) << "it would spray";
+
   Click("SettingBtn");
   Click("SettingPanel/ExitBtn");
   Click("ConfirmDialog/ConfirmBtn");
