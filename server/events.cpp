@@ -335,7 +335,7 @@ void EventService::NoteNewItem(Player& player, int32_t, const CollectionInfo& it
 // An event has the player call back friends who have long been away. Here these are sample players, and two of them are
 // back already. Whoever began lately can't have such old friends. He gets this at a login when he has played more.
 void EventService::OfferRecall(Player& player) {
-  constexpr int32_t kLevelOfOldPlayers = 10;
+  constexpr int32_t kLevelOfOldPlayers = 8;
   constexpr int32_t kFriendsAway = 7;
   constexpr int32_t kFriendsBack = 2;
   bool hasList = !player.GetNewTmpInfo(Celebration_ReturnCallback::kListKey).empty();
