@@ -57,6 +57,12 @@ int FingerOf(SDL_FingerID id, bool isLifted) {
   return static_cast<int>(found - fingers.begin());
 }
 
+// False for touches, which SDL also reports as those of a mouse, and for the buttons at the side of a mouse. Whoever
+// presses "back" there doesn't want to buy what lies under the pointer.
+bool IsClick(const SDL_MouseButtonEvent& event) {
+  return event.which != SDL_TOUCH_MOUSEID && event.button <= SDL_BUTTON_RIGHT;
+}
+
 PointerEvent::Button ButtonOf(const SDL_MouseButtonEvent& event) {
   if (event.button == SDL_BUTTON_RIGHT) return PointerEvent::Right;
   return event.button == SDL_BUTTON_MIDDLE ? PointerEvent::Middle : PointerEvent::Left;
@@ -74,7 +80,7 @@ void HandleFocus(bool hasFocus) {
   App::OnFocus(hasFocus);
 }
 
-// Hands on what a device has done. SDL also reports touches as those of a mouse, which are passed over.
+// Hands on what a device has done.
 void Handle(const SDL_Event& event) {
   switch (event.type) {
     case SDL_QUIT:
@@ -85,11 +91,11 @@ void Handle(const SDL_Event& event) {
       if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) HandleFocus(false);
       return;
     case SDL_MOUSEBUTTONDOWN:
-      if (event.button.which != SDL_TOUCH_MOUSEID)
+      if (IsClick(event.button))
         Input::Press(Pixel(event.button.x, event.button.y), /*finger=*/0, ButtonOf(event.button));
       return;
     case SDL_MOUSEBUTTONUP:
-      if (event.button.which != SDL_TOUCH_MOUSEID) Input::Release(/*finger=*/0, ButtonOf(event.button));
+      if (IsClick(event.button)) Input::Release(/*finger=*/0, ButtonOf(event.button));
       return;
     case SDL_MOUSEMOTION:
       if (event.motion.which != SDL_TOUCH_MOUSEID) Input::Move(Pixel(event.motion.x, event.motion.y));
