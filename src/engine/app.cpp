@@ -14,6 +14,7 @@
 #include "engine/camera.h"
 #include "engine/draw/screen.h"
 #include "engine/input.h"
+#include "engine/last_picture.h"
 #include "engine/ui/buttons.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/input_field.h"
@@ -272,6 +273,7 @@ int App::Run(const Options& options) {
     auto time = DateTime::Now();
     auto passed = static_cast<double>(time.ticks - lastTime.ticks) / DateTime::kTicksPerSecond;
     lastTime = time;
+    LastPicture::seenShare = passed > frameLength.count() ? static_cast<float>(frameLength.count() / passed) : 1;
     RunFrame(passed);
 
     bool triesTouch = nextTouch != options.touches.end() && frames % targetFrameRate == 0;  // once a second
