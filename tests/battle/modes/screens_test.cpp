@@ -166,9 +166,12 @@ TEST_F(ModeScreens, TheCastleThatMustBeDefendedIsOnTheMapAndSeenAtTheEnd) {
   ASSERT_TRUE(Starts(kCastleMatch) && WaitUntilPlaying());
   EXPECT_TRUE(WaitFor("CastlePoint"));
   Kills(MyFighter());  // The last knock-out is shown first.
+  constexpr int32_t kWaves = 5;
+  Mine().SetScore(MyFighter().Faction(), kWaves);
   Mine().Finish(MyFighter().Faction());
   Wait(2.5);
   SavePicture("castle_stands");
+  EXPECT_EQ(TextOf("GameEndPanel/Score"), LanguageManager::GetText("end_waves_beaten", kWaves, kWaves));
   auto& shown = FollowCameraController::Instance()->myObserve;
   ASSERT_TRUE(shown);
   EXPECT_EQ(shown->Get<MyCharacter>()->myEntity->_ClassID, kCastle);
