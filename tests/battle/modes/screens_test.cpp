@@ -518,6 +518,12 @@ TEST_F(ModeScreens, AHeldKickLobsTheBallAndAGoalIsCelebrated) {
   EXPECT_TRUE(heard.contains("groan"));
   EXPECT_EQ(TextOf("Factions/EnermyScore/Text"), "1");
   EXPECT_EQ(MyFighter().seat->data->OlongGoal, 1);
+
+  ASSERT_TRUE(WaitUntilPlaying());
+  Mine().Announce(MsgType::GAME_BALL_GOAL, List{Foe().Id(), /*cheerActionId=*/0, Foe().Faction()});
+  ASSERT_TRUE(WaitUntil([] { return FindVisible("RivalsGoal/Ribbon"); }, 1)) << "not the golden one of an own point";
+  Wait(0.8);
+  SavePicture("ball_rivals_goal");
 }
 
 TEST_F(ModeScreens, AfterTheWinningGoalNothingCoversTheWinners) {
