@@ -5,6 +5,7 @@
 #include "battle/objects/animation_controller.h"
 #include "battle_ui/hud/attach_labels.h"
 #include "battle_ui/hud/attach_ui.h"
+#include "battle_ui/hud/battle_msg.h"
 #include "battle_ui/hud/game_ui_root.h"
 #include "core/to_number.h"
 #include "engine/animator.h"
@@ -747,6 +748,8 @@ TEST_F(ModeScreens, TheLastRivalOfARelayIsAnnounced) {
   Kills(*Mine().SeatOf(103)->fighter);
   ASSERT_TRUE(WaitUntil([] { return FindVisible("LastFighter/Content"); }, 1));
   EXPECT_EQ(TextOf("LastFighter/Content/Title"), LanguageManager::GetText("turn_last_rival"));
+  // The banner of a double knock-out often comes at the same moment. The picture shows both.
+  BattleMsgManager::Instance()->ShowBattleMsg("battle_msg_kill_2", Me().Id, 103, BattleMsgManager::ComboKillPriority);
   Wait(0.5);
   SavePicture("relay_last");
   Wait(4);
