@@ -762,6 +762,18 @@ TEST_F(MatchScreen, HeLeavesByTheDoor) {
   EXPECT_TRUE(WaitForScene("NewLobby"));
 }
 
+struct NewcomersScreen : ClientMatchTest {};
+
+// He has one hero, and nothing to choose. So he runs about in the camp from the beginning.
+TEST_F(NewcomersScreen, TellsTheGoalAtTheStart) {
+  server.newPlayersAreBeginners = true;
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = kRoyale, .seed = 3}));
+  ASSERT_TRUE(WaitUntil([] { return Hero() != nullptr; }, 5));
+  EXPECT_FALSE(MainGame().Started);
+  ASSERT_TRUE(WaitUntilPlaying());
+  EXPECT_TRUE(WaitFor("Messages/Goal/Content"));
+}
+
 TEST_F(MatchScreen, WhoWasAskedBeforeTheStartReadsWhatLeavingCostsNow) {
   ASSERT_TRUE(EnterMatchScene({.gameClassId = kTeamMatch, .seed = 3}));
   ASSERT_TRUE(WaitFor("ChangeCharacterPanel"));
