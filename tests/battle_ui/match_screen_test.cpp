@@ -531,6 +531,18 @@ TEST_F(MatchScreen, WhatHeHasOpenedLiesOverTheWordThatHeIsOut) {
   EXPECT_FALSE(FindVisible("MeRelivePanel") || FindVisible("SettingPanel")) << "he is back, so it is over";
 }
 
+TEST_F(MatchScreen, TheEndClosesWhatHeHasOpened) {
+  StandsAmongIdleRobots();
+  Click("SettingBtn");
+  Click("SettingPanel/ExitBtn");
+  ASSERT_TRUE(WaitFor("ConfirmDialog"));
+  MatchOnServer().Finish(MeManager::Faction());
+  ASSERT_TRUE(WaitFor("GameEndPanel"));
+  Wait(0.3);
+  EXPECT_FALSE(FindVisible("ConfirmDialog") || FindVisible("SettingPanel"));
+  EXPECT_TRUE(FindVisible("GameEndPanel"));
+}
+
 TEST_F(MatchScreen, BubblesStayInTheFreePartOfTheScreen) {
   StandsAmongIdleRobots();
   auto& bubbles = *BubbleDialogManager::Instance();
