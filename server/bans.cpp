@@ -23,7 +23,8 @@ SERVICE(BanService)
 void AddBanRule(LocalServer& server, std::initializer_list<int32_t> codes, int32_t errCode, BanRule banOf) {
   using R = ReqType;
   for (int32_t code : codes) {
-    // Only the code tells what a request is. A manipulated client could send any handle and any record with it.
+    // Only the code tells what a request is. A manipulated client could address it to another service, and send any
+    // record with it.
     bool isLogin = code == R::AAA_LOGIN || code == R::AAA_LOGIN_BY_COOKIE || code == R::AAA_LOGIN_BY_PLAYER_ID;
     bool isConnect = code == R::PM_CONNECT || code == R::PM_RECONNECT;
     bool isDecision = code == R::PLAYER_CHALLENGE_RESPONSE || code == R::PLAYER_GUILD_CHALLENGE_RESPONSE;

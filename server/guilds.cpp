@@ -23,7 +23,7 @@ class GuildService : public Service {
     MendMembership();
     FoundSampleGuilds();
 
-    // Whoever still waits since the last run is admitted now.
+    // A sample player who leads a guild admits whoever has waited since the last run.
     for (auto& [id, guild] : saved.Guilds) {
       if (!LocalServer::IsSamplePlayer(guild->CaptainId())) continue;
       for (int32_t applicant : guild->Applicants) AdmitSoon(saved.Guilds.at(id), server->GetPlayerToChange(applicant));

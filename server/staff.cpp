@@ -382,7 +382,7 @@ STAFF_ANSWER(GM_QUERY_LOBBY_GAMA_INFO, ListNodes)
 
 // Tells all clients the server's version. One that is older then asks its player for a restart.
 auto UpdateVersion(LocalServer& server) {
-  constexpr int32_t kNoticeId = 100;
+  constexpr int32_t kNoticeId = 100;  // any number: the server sends no other notice
   server.Announce(MsgType::PLAYER_SERVER_VERSION_UPDATE, WithValue<StringMsg>(VersionManager::Version));
   auto notice = Filled<Notice>([](auto& it) {
     it.Id = kNoticeId;

@@ -650,7 +650,7 @@ Cast::RunningStep Cast::Summon(const StInfoSummonRide& step) {
   };
 }
 
-// The caster stands still and steers a helper, for as long as the step lasts.
+// The caster stands still and steers a helper for the step's Duration, however fast the skill runs.
 Cast::RunningStep Cast::Summon(const StInfoSummonControl& step) {
   Pose start{match.ground.Nearest(myCaster.Pos() + Rot() * step.Offset), Rot()};
   auto& helper = match.Add<Fighter>(step.SummonCharacterId, start, myCaster.Faction());

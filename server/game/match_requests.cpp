@@ -292,8 +292,7 @@ COMMAND(GAME_BUY_ITEM, Buy)
 
 // ---- catching and falling by request. The client's own screens ask for none of these, but its scripts can
 
-// Runs a step that starts actions of these types. The sender finds them in the reply, so he is told of all the rest
-// only.
+// Runs a step that starts actions of these types. The reply carries them, so the sender gets no message about them.
 static void StartForReply(Seat& seat, const List<MyActionType>& types, const std::function<void()>& step) {
   seat.typesInReply = types;
   // If it fails, the list must be emptied all the same. The error is only logged, so the caller must see to the answer.

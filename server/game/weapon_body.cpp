@@ -648,8 +648,8 @@ bool WeaponBody::TryBlock(Vector3 from, int32_t damage) {
   shield->RelativeLastDamageTime = match.Now();
   float pause = strengthLeft > 0 ? shield->ShieldInfo()->BeenAttackCD : shield->ShieldInfo()->BrokenCD;
 
-  // Clients begin the weapon's usual cool-down when a swing ends, also in place of a longer one that runs already. So a
-  // swing that is nearly over ends now, before the pause begins.
+  // A swing that ended during the pause would cut it short: clients begin the weapon's usual cool-down then. So a swing
+  // that is nearly over ends now.
   for (auto type : {Type::SkillEnd, Type::MovableSkillEnd}) {
     auto* swing = owner->Doing(type);
     if (swing && swing->record.To<SkillActionEntity>().SkillClassId == self.GetSkillId())

@@ -568,7 +568,6 @@ void LobbyUIRoot::TryPopupReleaseNotes() {
   }
 }
 
-// HasAnswered says that no questionnaire is looked for during this visit any more.
 void LobbyUIRoot::TryPopQuastionnairePannel() {
   auto& player = MeManager::MainPlayer();
   if (HasAnswered || !player || player->Name.empty()) return;

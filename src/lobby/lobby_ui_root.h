@@ -26,7 +26,7 @@ class LobbyUIRoot : public SceneInstance<LobbyUIRoot, PlayerUIBase> {
   bool IsStarted() const { return myStarted; }
   MulAction<> OnRootUIReady;  // The player can use the lobby. It may be raised more than once a visit.
   bool RootUIReady = false;
-  bool HasAnswered = false;  // A questionnaire was offered. There is only one in each visit of the lobby.
+  bool HasAnswered = false;  // No questionnaire is looked for during this visit any more.
 
   void FireRootUIReady();
   void ShowRootPanel();

@@ -21,7 +21,7 @@ class AsioSocket : public NetSocket, public std::enable_shared_from_this<AsioSoc
 
   virtual void Open(const std::string& ip, int port) = 0;  // ends in HandleConnected or Fail
   virtual void Start() = 0;                                // the socket is open: begins to read
-  virtual void Write() = 0;                                // there is something in the outbox
+  virtual void Write() = 0;  // There is something in the outbox. An earlier write may still be on its way.
   virtual void CloseTransport() = 0;
 
   void HandleConnected();

@@ -60,7 +60,7 @@ class ConnectManager : public MonoSingleton<ConnectManager> {
   void LinkPlayer();
   void LinkGame(bool isRelink);  // true: the link to this match has failed or broken, and the failures are counted on
 
-  void UnlinkAAA(bool resetErrCount);
+  void UnlinkAAA(bool resetErrCount);  // from the login server ("AAA"); true: its next failures are counted anew
   void UnlinkPlayer(bool resetErrCount);
   void UnlinkGame(bool resetErrCount);
   void EndGame();     // forgets the match and ends its link, without a word to the server

@@ -122,7 +122,7 @@ void RewardRuleManager::Init() {
   sPacks.clear();
   sRules.clear();
   ReadRows<RewardPack>("AssetBundles/Config/reward_rule_pack.csv", [](RewardPack& pack, const CsvRow&) {
-    // Quality is only read together with ColTypes. A pack that lists its items has neither, so any value will do.
+    // Only a pack that chooses among ColTypes has a quality of its own.
     if (pack.ColTypes.IsAbsent()) pack.Quality = CollectionQuality::White;
     AddOnce(sPacks, std::string(pack.Name), pack);
   });

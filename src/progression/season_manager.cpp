@@ -99,7 +99,8 @@ void OperPlayerUpdateSeason::DoOperation(Done callback) {
     if (!rep || errCode != 0) return callback(nullptr, errCode, /*preRank=*/0, /*preScore=*/0);
     auto& player = Me();
     int32_t preRank = player.Rank, preScore = player.Score();
-    // A new season takes stars only from players whose rank falls with them. PlayerItemMinus lowers the rank, too.
+    // A new season takes stars (Score) only from players whose rank falls with them. PlayerItemMinus lowers the rank,
+    // too.
     if (preScore != rep->Score && preRank != rep->Rank)
       player.PlayerItemMinus(PlayerItemType::Score, int64_t{preScore} - rep->Score, DCSourceOperate::SeasonStart);
     player.Season = rep->SeasonId;

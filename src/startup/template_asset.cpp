@@ -64,7 +64,8 @@ Node* Template::FindForReference(std::string_view path) {
   if (!found) return nullptr;
   static std::vector<Ref<Template>> kept;
   // A template holds those that it refers to. If none is being read, nobody would hold this one, so it is kept for
-  // good. So is all that an asset needs which outlives the template being read (KeepReferences).
+  // good. The same goes for what a material or another asset refers to, as it may outlive the template that is being
+  // read (KeepReferences).
   bool isForGood = TemplateReading::all.empty() || sKeeping > 0;
   auto& uses = isForGood ? kept : TemplateReading::all.back()->uses;
   if (std::find(uses.begin(), uses.end(), found) == uses.end()) uses.push_back(found);

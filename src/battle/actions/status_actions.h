@@ -160,7 +160,7 @@ class StepCountAction : public BaseAction {
   void StartImpl() override;
   ActionRecord<StepCountActionEntity> myStepEntity{this};
 };
-// Puts the character at a place and turns him, when it begins.
+// When it begins, it turns the character. His next way starts at the place that the record names.
 class DirectionStatusAction : public StatusAction {
   void StartImpl() override;
   ActionRecord<DirectionStatusActionEntity> myDirectionEntity{this};

@@ -133,8 +133,8 @@ void MoveAgent::Stop(const Vector3& pos, bool allowSlide) {
   myMoving = false;
   if (allowSlide) Slide();
   StopRunAnim();
-  // This ends the turn to the walk's direction, but no turn of its own. `myTurning` stays set, although he no longer
-  // turns: if he counts as turned at once, GetCharacterRotation still has to tell where he was turning.
+  // This ends the turn to the walk's direction, but not that of a Turn action. `myTurning` stays set:
+  // GetCharacterRotation still has to tell where he was turning, if his turns count as done at once.
   if (CanTurn()) myRotateCoro.Stop();
   OnStop(myCharacter.get());
 }

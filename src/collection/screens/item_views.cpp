@@ -10,6 +10,7 @@ REGISTER_COMPONENT(CollectionItemUI)
 REGISTER_COMPONENT(CollectionItemManager)
 REGISTER_COMPONENT(PlayerItemUI)
 
+// `ui/` doesn't know this folder, so it shows items by this hook.
 static const bool sStarts = App::OnStart(App::FirstScene, [] {
   UiHooks::ShowCollectionItem = [](Node& slot, int32_t id, int32_t count) {
     CollectionItemManager::Instance()->ShowIn(slot, id, count);

@@ -137,7 +137,7 @@ bool BuyNiuDanSubPanel::InitBaoDi(const ChestInfo& chest) {
   Parts::SetText(myBaoDiTotalTime, ToText(sureWithDraw));
 
   // The prize is sure only the first so many times. After that nothing is said of it.
-  auto wins = player.GetRewardTimes(rule->Id);
+  auto wins = player.GetRewardTimes(rule->Id);  // absent until he has won something
   if (!wins.IsAbsent() && wins.Get(pack) >= rule->MinTimesCount) return true;
   auto prizes = RewardRuleManager::GetCollectionListByPackage(pack);
   if (prizes.size() != 1) return false;

@@ -28,7 +28,7 @@ void LiveGameItem::Init(const Ref<LVGameInfo>& info) {
   myPopular->text = LanguageManager::GetText("人气:{0}", "OBSERVE COUNT");  // "viewers: {0}"
 }
 
-// Gives up entering the match after 10 seconds. myBlock is the window that lets the player wait until then.
+// Gives up entering the match after 10 seconds, unless myBlock is gone by then.
 Routine LiveGameItem::DelayClose() {
   co_await Seconds(10);
   if (!myBlock) co_return;

@@ -51,7 +51,8 @@ Text UGUITextWrapWithWhitespace::GetWrapText(std::string_view context, const Lab
   std::string plain(context);
   for (size_t end = plain.find("\r\n"); end != plain.npos; end = plain.find("\r\n", end)) plain.erase(end, 1);
   auto lines = Lines(plain);
-  for (auto& line : lines) line = WrapLine(line, text, /*spaceWidth=*/10);
+  constexpr int kSpaceWidth = 10;  // in units of the canvas, whatever the font size
+  for (auto& line : lines) line = WrapLine(line, text, kSpaceWidth);
   Text joined = StringUtil::ImplodeString(lines, "\n");  // absent if there are no lines
   return joined.IsAbsent() ? Text(Empty) : joined;
 }

@@ -19,7 +19,7 @@ bool SecondTapCover::IsThere() {
 void SecondTapCover::ShowInSamePlace(Node& first, bool showsFirst, Node& second, bool showsSecond) {
   bool secondComes = first.IsActiveSelf() && !showsFirst && showsSecond;
   bool firstComes = second.IsActiveSelf() && !showsSecond && showsFirst;
-  // A click elsewhere may be the first half of a double click, as on a weapon's kit.
+  // A click elsewhere may be the first half of a double click, as on a weapon's kit. The cover would take the second.
   auto wasClicked = [](const Node& button) { return button.rect->ContainsPixel(Clicks::lastPlace); };
   bool canBeRepeated = (secondComes && wasClicked(first)) || (firstComes && wasClicked(second));
   first.SetActive(showsFirst);
