@@ -5,6 +5,7 @@
 #include "battle_ui/results/duel_panels.h"
 #include "battle_ui/results/team_panels.h"
 #include "model/game_complete.h"
+#include "model/game_mode_info.h"
 #include "sprays/oss_manager.h"
 #include "startup/my_scene_manager.h"
 #include "ui/effects/widget_sound.h"
@@ -74,10 +75,13 @@ static bool HaveRivalsQuit(int32_t ownScore, int32_t theirScore) {
                               [](auto& player) { return player->Faction != MeManager::Faction() && !player->Leave; });
 }
 
-// The score as "3 : 1", the player's side first. Empty unless there are two sides with a score each.
-static Text ScoreOfSides() {
+// The score as "3 : 1", the player's side first. Where a castle is defended, it tells how many waves are beaten. In
+// other matches it is empty unless there are two sides with a score each.
+static Text FinalScore() {
   auto& scores = Result::FactionScore;
   int32_t own = MeManager::Faction();
+  if (auto* defence = dynamic_cast<const GameInfoMonsterDefence*>(Result::CompleteGameInfo.get()))
+    return LanguageManager::GetText("end_waves_beaten", scores.Get(own), defence->BatchInfos.Count());
   if (scores.Count() != 2 || !scores.contains(own)) return Empty;
   for (auto& [faction, score] : scores) {
     if (faction == own) continue;
@@ -118,7 +122,7 @@ void GameEndPanel::ShowOutcome() {
   myText->text = Outcome();
   myText->color = isBright ? myWinColor : myLoseColor;
   Parts::Show(myRays, isBright);
-  Parts::SetText(myScore, ScoreOfSides());
+  Parts::SetText(myScore, FinalScore());
 }
 
 void GameEndPanel::SoundOutcome() {
@@ -134,7 +138,7 @@ void GameEndPanel::ActiveManual() {
 // ---- the result, in a scene of its own
 
 void ResultSummary::Started() {
-  Parts::SetText(myScore, ScoreOfSides());
+  Parts::SetText(myScore, FinalScore());
   for (auto& reward : Result::RewardList) {
     auto type = reward ? static_cast<PlayerItemType>(reward->Id) : PlayerItemType{};
     if (type == PlayerItemType::Exp || type == PlayerItemType::Money || type == PlayerItemType::Key)
