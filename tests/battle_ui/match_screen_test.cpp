@@ -496,6 +496,13 @@ TEST_F(MatchScreen, ATouchBesideTheWheelClosesItAndDoesItsWork) {
   EXPECT_FALSE(FindVisible("EmotionBtn/Wheel"));
   EXPECT_TRUE(FindVisible("VoiceBtn/MsgList"));
 
+  PressKey(KeyCode::Escape);
+  EXPECT_FALSE(FindVisible("VoiceBtn/MsgList")) << "Escape goes back";
+  Click("EmotionBtn/Open");
+  PressKey(KeyCode::Escape);
+  EXPECT_FALSE(FindVisible("EmotionBtn/Wheel")) << "here as well";
+
+  Click("VoiceBtn/Btn");
   auto heard = SoundsOfTheEnd(/*winFaction=*/-1);
   EXPECT_FALSE(FindVisible("VoiceBtn/MsgList")) << "nobody could close it any more";
   EXPECT_FALSE(heard.contains("win") || heard.contains("lose")) << "it is a draw";
@@ -522,6 +529,18 @@ TEST_F(MatchScreen, WhatHeHasOpenedLiesOverTheWordThatHeIsOut) {
   CloseWindow();
   Wait(0.3);
   EXPECT_FALSE(FindVisible("MeRelivePanel") || FindVisible("SettingPanel")) << "he is back, so it is over";
+}
+
+TEST_F(MatchScreen, TheEndClosesWhatHeHasOpened) {
+  StandsAmongIdleRobots();
+  Click("SettingBtn");
+  Click("SettingPanel/ExitBtn");
+  ASSERT_TRUE(WaitFor("ConfirmDialog"));
+  MatchOnServer().Finish(MeManager::Faction());
+  ASSERT_TRUE(WaitFor("GameEndPanel"));
+  Wait(0.3);
+  EXPECT_FALSE(FindVisible("ConfirmDialog") || FindVisible("SettingPanel"));
+  EXPECT_TRUE(FindVisible("GameEndPanel"));
 }
 
 TEST_F(MatchScreen, BubblesStayInTheFreePartOfTheScreen) {

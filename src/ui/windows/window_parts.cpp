@@ -3,6 +3,7 @@
 #include <ranges>
 
 #include "core/format.h"
+#include "engine/input.h"
 #include "engine/seconds_passed.h"
 #include "ui/windows/window_manager.h"
 
@@ -56,10 +57,18 @@ void DisableIfOverlap::WindowChangedHandler() {
 }
 
 void HidesOnEscape::Enabled() {
-  node->GetAbove<PopupWindow>()->OnEscapeClickEvent.Add(this, [this](PopupWindow&) { node->SetActive(false); });
+  auto window = node->GetAbove<PopupWindow>();
+  if (window) window->OnEscapeClickEvent.Add(this, [this](PopupWindow&) { node->SetActive(false); });
 }
 
-void HidesOnEscape::Disabled() { node->GetAbove<PopupWindow>()->OnEscapeClickEvent.RemoveAll(this); }
+void HidesOnEscape::EachFrame() {
+  bool liesInWindow = bool(node->GetAbove<PopupWindow>());
+  if (!liesInWindow && Input::KeyWentDown(KeyCode::Escape)) node->SetActive(false);
+}
+
+void HidesOnEscape::Disabled() {
+  if (auto window = node->GetAbove<PopupWindow>()) window->OnEscapeClickEvent.RemoveAll(this);
+}
 
 bool TakesAllTouches(const PopupWindow& window) {
   auto ownMask = window.node->GetBelow<WindowMask>(/*includeInactive=*/true);  // It may belong to a part of the window.

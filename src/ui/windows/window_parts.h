@@ -55,10 +55,12 @@ class DisableIfOverlap : public Component {
 
 bool TakesAllTouches(const PopupWindow& window);  // The player can't touch what lies below it.
 
-// For a part that opens within a window, as a list over its page: while it is shown, Escape closes only this part.
+// For a part that opens within a window, as a list over its page, or over a match, where it lies in no window. While it
+// is shown, Escape closes only this part.
 class HidesOnEscape : public Component {
  public:
   void Enabled() override;
+  void EachFrame() override;
   void Disabled() override;
   COMPONENT(HidesOnEscape, Component)
 };
