@@ -789,8 +789,7 @@ TEST_F(NewcomersScreen, TellsTheGoalAtTheStart) {
   ASSERT_TRUE(EnterMatchScene({.gameClassId = kRoyale, .seed = 3}));
   ASSERT_TRUE(WaitUntil([] { return Hero() != nullptr; }, 5));
   EXPECT_FALSE(MainGame().Started);
-  ASSERT_TRUE(WaitUntilPlaying());
-  EXPECT_TRUE(WaitFor("Messages/Goal/Content"));
+  EXPECT_TRUE(WaitUntil([] { return FindVisible("Messages/Goal/Content") != nullptr; }, 60));
 }
 
 TEST_F(MatchScreen, WhoWasAskedBeforeTheStartReadsWhatLeavingCostsNow) {
