@@ -106,23 +106,23 @@ PLAYER_PUSH(PLAYER_CLEAR_EXPIRE_COLLECTION, MsgPlayerClearExpireCollection)
 
 // ---- what is used
 
+// What the reply to the use of an item does. The servers book all of them like an item that offers a choice.
+static auto BookUse(int32_t itemIndex, const OnRewards& callback) {
+  return [=](const Ref<PlayerRewardResponse>& reply) {
+    auto rep = OrNothing(reply);
+    Me().RemoveCollectionByIndex(itemIndex, 1, Source::SelectableItemUseCost);
+    Me().Award(rep->CollectionList, Source::SelectableItemUseAward);
+    callback(*rep);
+  };
+}
+
 void OperPlayerUseSelectableItem::DoOperation(int32_t itemIndex, int32_t id, OnRewards callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_USE_SELECTABLE_ITEM, List{itemIndex, id}, ShowError,
-                          [=](const Ref<PlayerRewardResponse>& rep) {
-                            Me().RemoveCollectionByIndex(itemIndex, 1, Source::SelectableItemUseCost);
-                            if (rep) Me().Award(rep->CollectionList, Source::SelectableItemUseAward);
-                            callback(*OrNothing(rep));
-                          });
+                          BookUse(itemIndex, callback));
 }
 
 void OperPlayerUseUsableItem::DoOperation(int32_t itemIndex, OnRewards callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_USE_USABLE_ITEM, List{itemIndex}, ShowError,
-                          [=](const Ref<PlayerRewardResponse>& rep) {
-                            // The servers book it like an item that offers a choice.
-                            Me().RemoveCollectionByIndex(itemIndex, 1, Source::SelectableItemUseCost);
-                            if (rep) Me().Award(rep->CollectionList, Source::SelectableItemUseAward);
-                            callback(*OrNothing(rep));
-                          });
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_USE_USABLE_ITEM, List{itemIndex}, ShowError, BookUse(itemIndex, callback));
 }
 
 void OperPlayerUseAffectPropItem::DoOperation(int32_t affectPropItemId, Callback<void()> callback) {

@@ -218,7 +218,7 @@ void CompetitionStateManager::ShowWhereItStands(Callback<void()> then) {
 void CompetitionStateManager::CompetitionStart(bool suc) {
   auto windows = WindowManager::Instance();  // It ends with the scene.
   bool wasPreparing = windows && windows->IsWindowPopup(W::COMPETITION_PREPARE_PANEL);
-  if (wasPreparing) windows->Close("TeamFriendsPanel");  // Nobody can be invited any more.
+  if (windows) windows->Close("TeamFriendsPanel");  // Nobody can be invited any more.
   Query::QueryPlayerStatus();
   if (!suc) {
     if (wasPreparing) windows->Close(W::COMPETITION_PREPARE_PANEL);

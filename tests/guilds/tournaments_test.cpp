@@ -373,6 +373,18 @@ TEST_F(Tournaments, WhoComesBackIntoHisGameSeesTheBracketOnlyIfThatFails) {
   EXPECT_TRUE(WaitFor("CompetitionGroupPanel"));
 }
 
+// His link comes back when the match has long been over. The bracket opens by itself, and must not hide the message.
+TEST_F(Tournaments, WhoHasLostHisGameReadsWhy) {
+  SignUp("Cup100");
+  Begin();
+  EnterGame();
+  server.answers[ReqType::GAMA_CONNECT] = [](auto& call) { return call.Fail(ErrCode::GAME_END); };
+  server.DropGameConnections();
+  ASSERT_TRUE(WaitFor("CompetitionGroupPanel"));
+  Wait(0.5);
+  EXPECT_TRUE(FindVisible("MessageDialog"));
+}
+
 struct TournamentsOnDisk : Tournaments {
   TournamentsOnDisk() : Tournaments(OnDisk) {}
 };

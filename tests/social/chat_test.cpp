@@ -339,6 +339,15 @@ TEST_F(Letters, AreAskedForAgainAndDealtWithAllAtOnceOrWithdrawn) {
   EXPECT_TRUE(IsGone("MailPanel/Plain"));
 }
 
+TEST_F(Letters, OneThatIsOpenedWhileAllAreClaimedShowsNoError) {
+  Click("MailBtn");
+  ASSERT_TRUE(WaitFor("WithItems/GetBtn"));
+  FindVisible("Buttons/GetBtn")->Get<Button>()->OnClick();
+  FindVisible("MailPanel/WithItems")->Get<Button>()->OnClick();
+  Wait(0.5);
+  EXPECT_FALSE(FindVisible("MessageDialog"));
+}
+
 TEST_F(Letters, AnOpenOneKnowsAfterALostLinkThatItsItemsWereTaken) {
   ExpectError("");  // of the broken link
   Click("MailBtn");

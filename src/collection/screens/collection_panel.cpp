@@ -358,10 +358,7 @@ Text CollectionBuyEquipPanel::GetExpireTimeString() const {
 void CollectionBuyEquipPanel::Buy() {
   auto currency = myInfo->PreferBuyItemType();
   if (Me().GetPlayerItem(currency) < PriceOf(*myInfo)) return Parts::Play(myAnimator, myMoneyNotEnoughAnim);
-  auto bought = [this] {
-    CollectionPanel::Instance()->ShowActiveEffect();
-    Redraw();
-  };
+  auto bought = [] { CollectionPanel::Instance()->ShowActiveEffect(); };
   myRequest.Run([&] {
     OperPlayerCollectionActive::DoOperation(myInfo->Id, currency, /*count=*/1, /*couponIndex=*/0, {this, bought});
   });

@@ -63,7 +63,7 @@ void WeaponDetailPanel::FollowPlayer() {
   BeginAnew();
 }
 
-// What the page shows belongs to an old record.
+// What the page shows is out of date.
 void WeaponDetailPanel::BeginAnew() {
   if (myClassId == 0) return;  // No weapon has been shown yet.
   if (IsActive())

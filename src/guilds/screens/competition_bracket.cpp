@@ -369,9 +369,8 @@ void CompetitionIndexItem::Init(int32_t competitionId, int32_t level, int32_t in
 void CompetitionIndexPanel::Created() {
   myBackItem->AddListener(this, &CompetitionIndexPanel::OnBackClick);
   myGameBtn->OnClick.Add(this, [this] {
-    // This window goes on with the tree of its tournament, so it must not be replaced by that of the player's own.
     CompetitionStateManager::OpenOwnGroup(
-        /*withHierarchy=*/false,
+        /*withHierarchy=*/true,
         [close = Prompts::WindowCloser(*this)](int32_t errCode) { MessageDialog::Popup(errCode, close); });
   });
 }

@@ -158,8 +158,8 @@ void MailUnit::Refresh() {
 void MailUnit::HandleOnRead() {
   auto info = Me().MailInfoDict.Get(myMail->Id);
   bool isUnread = info && info->State == MailState::None;
-  // While the player's tap on "Get" waits for its reply, the letter is about to become more than read.
-  if (isUnread && !myRequest.IsBusy()) Operate(*myMail, MailState::Read);
+  // A refusal isn't shown: a tap on "Get" may just have made the letter more than read.
+  if (isUnread) OperPlayerOperateMail::DoOperation(myMail->Id, MailState::Read, /*callback=*/{});
   WindowManager::Open<MailDetailPanel>()->Init(myMail);
 }
 

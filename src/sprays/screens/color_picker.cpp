@@ -133,10 +133,9 @@ void ColorPicker::OpenSelectorBtnClickHandler() {
 }
 
 void ColorPicker::SelectorColorChangedHandler(Color color) {
-  Color oldColor = mySelectedUnit->color;
-  if (TextureUtils::IsEqual(color, oldColor)) return;
+  if (TextureUtils::IsEqual(color, mySelectedUnit->color)) return;
   mySelectedUnit->color = color;
-  OnColorReplace(oldColor, color);
+  OnColorReplace(myCurrentColor, color);
 }
 
 void ColorPicker::FinishEdit() {

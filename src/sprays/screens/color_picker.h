@@ -42,8 +42,8 @@ class ColorPicker : public Component {
  public:
   Event<Color> OnColorChanged;  // the pen's new colour
 
-  // The player changes the colour with the sliders: it begins, goes from an old colour to a new one again and again,
-  // and ends with whether he keeps the new one.
+  // The player changes the colour with the sliders: it begins, tells the colour with which it began and a new one again
+  // and again, and ends with whether he keeps the last one.
   Event<> OnColorReplaceStart;
   Event<Color, Color> OnColorReplace;
   Event<bool> OnColorReplaceEnd;

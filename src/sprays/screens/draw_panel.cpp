@@ -185,10 +185,7 @@ void DrawPanel::Created() {
     SetPenDown(/*eraser=*/false, /*down=*/false);
     myDrawPad->StartRecord();
   });
-  picker.OnColorReplace.Add(this, [this](Color, Color color) {
-    // While the sliders move, CurrentColor stays the colour with which they began.
-    myDrawPad->Image().ReplaceColor(myColorPicker->CurrentColor(), color);
-  });
+  picker.OnColorReplace.Add(this, [this](Color old, Color color) { myDrawPad->Image().ReplaceColor(old, color); });
   picker.OnColorReplaceEnd.Add(myDrawPad.get(), &DrawPad::EndReplaceColor);
 }
 

@@ -26,9 +26,9 @@ class StaysBelowOthers : public Component {
 };
 REGISTER_COMPONENT(StaysBelowOthers)
 
-// Put beside the PopupWindow of a window that mustn't be missed: a question that another player asks, or a change of
-// the player's rank. A page that opens by itself meanwhile, as that of a team which the server has just made, lies
-// below the window and doesn't hide it. One for which the player has tapped in the window itself comes on top.
+// Put beside the PopupWindow of a window that mustn't be missed: a message, a question, or a change of the player's
+// rank. A page that opens by itself meanwhile, as that of a team which the server has just made, lies below the window
+// and doesn't hide it. One for which the player has tapped in the window itself comes on top.
 class StaysAbovePages : public Component {
  public:
   COMPONENT(StaysAbovePages, Component)
