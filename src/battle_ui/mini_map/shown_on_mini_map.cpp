@@ -10,14 +10,14 @@ class ShownOnMiniMap : public Component {
   COMPONENT(ShownOnMiniMap, Component, myPicturePrefab)
 
  private:
-  struct Picture {
+  struct PictureOnView {
     Weak<Node> node;
     Weak<MiniMap> view;
   };
   void AddPictures();
-  Weak<Node> myPicturePrefab;       // one unit of it is as long as the scale of the world's node
-  std::vector<Picture> myPictures;  // one on each view of the map
-  int32_t myKey = 0;                // by which MiniMapUI knows them
+  Weak<Node> myPicturePrefab;             // one unit of it is as long as the scale of the world's node
+  std::vector<PictureOnView> myPictures;  // one on each view of the map
+  int32_t myKey = 0;                      // by which MiniMapUI knows them
 };
 REGISTER_COMPONENT(ShownOnMiniMap)
 
