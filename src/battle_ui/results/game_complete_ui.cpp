@@ -8,6 +8,7 @@
 #include "battle_ui/results/duel_panels.h"
 #include "battle_ui/results/team_panels.h"
 #include "model/game_complete.h"
+#include "model/game_mode_info.h"
 #include "sprays/oss_manager.h"
 #include "startup/my_scene_manager.h"
 #include "ui/effects/widget_sound.h"
@@ -77,10 +78,13 @@ static bool HaveRivalsQuit(int32_t ownScore, int32_t theirScore) {
                               [](auto& player) { return player->Faction != MeManager::Faction() && !player->Leave; });
 }
 
-// The score as "3 : 1", the player's side first. Empty unless there are two sides with a score each.
-static Text ScoreOfSides() {
+// The score as "3 : 1", the player's side first. Where a castle is defended, it tells how many waves are beaten. In
+// other matches it is empty unless there are two sides with a score each.
+static Text FinalScore() {
   auto& scores = Result::FactionScore;
   int32_t own = MeManager::Faction();
+  if (auto* defence = dynamic_cast<const GameInfoMonsterDefence*>(Result::CompleteGameInfo.get()))
+    return LanguageManager::GetText("end_waves_beaten", scores.Get(own), defence->BatchInfos.Count());
   if (scores.Count() != 2 || !scores.contains(own)) return Empty;
   for (auto& [faction, score] : scores) {
     if (faction == own) continue;
@@ -90,9 +94,8 @@ static Text ScoreOfSides() {
   return Empty;
 }
 
-// "Won by X & Y". Empty while others still fight, and for the winners themselves.
+// "Won by X & Y". Empty while others still fight.
 static Text WinnersLine() {
-  if (HasWon() && !MeManager::Instance()->IsObserve) return Empty;
   Text names = Empty;
   for (auto& player : MeManager::Instance()->GamePlayerList) {
     if (player->Faction != Result::WinFaction) continue;
@@ -141,11 +144,13 @@ void GameEndPanel::ShowOutcome() {
   myText->text = Outcome();
   myText->color = isBright ? myWinColor : myLoseColor;
   Parts::Show(myRays, isBright);
-  if (Result::CompleteType != GameCompleteType::Chiji) return Parts::SetText(myScore, ScoreOfSides());
-  // The last side wins.
+
+  // Where the last side wins, a loser has no use for the score.
+  bool isLastSideTheWinner = Result::CompleteType == GameCompleteType::Chiji;
+  if (!isLastSideTheWinner || HasWon()) return Parts::SetText(myScore, FinalScore());
   FindKiller();
   Text winners = WinnersLine();
-  Parts::SetText(myScore, winners.empty() && !HasWon() ? myKillerLine : winners);
+  Parts::SetText(myScore, winners.empty() ? myKillerLine : winners);
 }
 
 void GameEndPanel::SoundOutcome() {
@@ -161,7 +166,7 @@ void GameEndPanel::ActiveManual() {
 // ---- the result, in a scene of its own
 
 void ResultSummary::Started() {
-  Parts::SetText(myScore, ScoreOfSides());
+  Parts::SetText(myScore, FinalScore());
   for (auto& reward : Result::RewardList) {
     auto type = reward ? static_cast<PlayerItemType>(reward->Id) : PlayerItemType{};
     if (type == PlayerItemType::Exp || type == PlayerItemType::Money || type == PlayerItemType::Key)

@@ -5,6 +5,7 @@
 #include "battle/objects/animation_controller.h"
 #include "battle_ui/hud/attach_labels.h"
 #include "battle_ui/hud/attach_ui.h"
+#include "battle_ui/hud/battle_msg.h"
 #include "battle_ui/hud/game_ui_root.h"
 #include "battle_ui/hud_utils.h"
 #include "core/to_number.h"
@@ -167,9 +168,12 @@ TEST_F(ModeScreens, TheCastleThatMustBeDefendedIsOnTheMapAndSeenAtTheEnd) {
   ASSERT_TRUE(Starts(kCastleMatch) && WaitUntilPlaying());
   EXPECT_TRUE(WaitFor("CastlePoint"));
   Kills(MyFighter());  // The last knock-out is shown first.
+  constexpr int32_t kWaves = 5;
+  Mine().SetScore(MyFighter().Faction(), kWaves);
   Mine().Finish(MyFighter().Faction());
   Wait(2.5);
   SavePicture("castle_stands");
+  EXPECT_EQ(TextOf("GameEndPanel/Score"), LanguageManager::GetText("end_waves_beaten", kWaves, kWaves));
   auto& shown = FollowCameraController::Instance()->myObserve;
   ASSERT_TRUE(shown);
   EXPECT_EQ(shown->Get<MyCharacter>()->myEntity->_ClassID, kCastle);
@@ -544,6 +548,12 @@ TEST_F(ModeScreens, AHeldKickLobsTheBallAndAGoalIsCelebrated) {
   EXPECT_TRUE(heard.contains("groan"));
   EXPECT_EQ(TextOf("Factions/EnermyScore/Text"), "1");
   EXPECT_EQ(MyFighter().seat->data->OlongGoal, 1);
+
+  ASSERT_TRUE(WaitUntilPlaying());
+  Mine().Announce(MsgType::GAME_BALL_GOAL, List{Foe().Id(), /*cheerActionId=*/0, Foe().Faction()});
+  ASSERT_TRUE(WaitUntil([] { return FindVisible("RivalsGoal/Ribbon"); }, 1)) << "not the golden one of an own point";
+  Wait(0.8);
+  SavePicture("ball_rivals_goal");
 }
 
 TEST_F(ModeScreens, AfterTheWinningGoalNothingCoversTheWinners) {
@@ -767,6 +777,8 @@ TEST_F(ModeScreens, TheLastRivalOfARelayIsAnnounced) {
   Kills(*Mine().SeatOf(103)->fighter);
   ASSERT_TRUE(WaitUntil([] { return FindVisible("LastFighter/Content"); }, 1));
   EXPECT_EQ(TextOf("LastFighter/Content/Title"), LanguageManager::GetText("turn_last_rival"));
+  // The banner of a double knock-out often comes at the same moment. The picture shows both.
+  BattleMsgManager::Instance()->ShowBattleMsg("battle_msg_kill_2", Me().Id, 103, BattleMsgManager::ComboKillPriority);
   Wait(0.5);
   SavePicture("relay_last");
   Wait(4);
