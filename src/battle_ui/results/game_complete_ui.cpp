@@ -1,5 +1,8 @@
 #include "battle_ui/results/game_complete_ui.h"
 
+#include "battle/actions/action_agent.h"
+#include "battle/objects/my_character.h"
+#include "battle_ui/hud/relive_panels.h"
 #include "battle_ui/hud_utils.h"
 #include "battle_ui/results/award_panel.h"
 #include "battle_ui/results/duel_panels.h"
@@ -91,6 +94,17 @@ static Text FinalScore() {
   return Empty;
 }
 
+// "Won by X & Y". Empty while others still fight.
+static Text WinnersLine() {
+  Text names = Empty;
+  for (auto& player : MeManager::Instance()->GamePlayerList) {
+    if (player->Faction != Result::WinFaction) continue;
+    if (!names.empty()) names += " & ";
+    names += FactionName(player->Name, player->Faction);
+  }
+  return names.empty() ? names : LanguageManager::GetText("end_won_by", names);
+}
+
 // Makes its label the title of a result without a victory: a defeat or a draw. It stands only on results of two sides,
 // which have drawn if neither has won.
 class LostOrDrawnTitle : public Component {
@@ -105,6 +119,7 @@ REGISTER_COMPONENT(LostOrDrawnTitle)
 void GameEndPanel::Enabled() {
   auto& game = MeManager::MainGame();
   if (!game || !game->End) return;
+  myKillerLine = Empty;  // of the last match
   ShowOutcome();
   if (IsOutEarly() && !MeManager::Instance()->IsObserve) myAnimator->Play(myOutAnimation);
   After(mySoundDelay, [this] { SoundOutcome(); });
@@ -117,12 +132,25 @@ void GameEndPanel::EachFrame() {
   if (game && game->End) ShowOutcome();
 }
 
+// The killer may soon leave the player's view, and this client forgets him then. So the line is kept.
+void GameEndPanel::FindKiller() {
+  auto me = MeManager::MainCharacter();
+  auto death = me ? me->myActionAgent->GetActionByType(MyActionType::Die) : nullptr;
+  if (death && myKillerLine.empty()) myKillerLine = TellKiller(GetKiller(*death), "hud_killed_by", "msg_kill_self");
+}
+
 void GameEndPanel::ShowOutcome() {
   bool isBright = HasWon() || MeManager::Instance()->IsObserve;
   myText->text = Outcome();
   myText->color = isBright ? myWinColor : myLoseColor;
   Parts::Show(myRays, isBright);
-  Parts::SetText(myScore, FinalScore());
+
+  // Where the last side wins, a loser has no use for the score.
+  bool isLastSideTheWinner = Result::CompleteType == GameCompleteType::Chiji;
+  if (!isLastSideTheWinner || HasWon()) return Parts::SetText(myScore, FinalScore());
+  FindKiller();
+  Text winners = WinnersLine();
+  Parts::SetText(myScore, winners.empty() ? myKillerLine : winners);
 }
 
 void GameEndPanel::SoundOutcome() {

@@ -7,6 +7,7 @@
 #include "battle_ui/hud/attach_ui.h"
 #include "battle_ui/hud/battle_msg.h"
 #include "battle_ui/hud/game_ui_root.h"
+#include "battle_ui/hud_utils.h"
 #include "core/to_number.h"
 #include "engine/animator.h"
 #include "engine/audio.h"
@@ -270,6 +271,34 @@ TEST_F(ModeScreens, TheLastOneWinsAndWhoFallsHasHisPlaceAtOnce) {
   Click("Record/Btn");  // while the others play on
   ASSERT_TRUE(WaitFor("MessageDialogEx"));
   EXPECT_EQ(TextOf("Line/Content"), LanguageManager::GetText("save_record_success"));
+}
+
+TEST_F(ModeScreens, WhoIsOutReadsWhoHasKnockedHimOutAndThenWhoHasWon) {
+  ASSERT_TRUE(Starts(kFreeFight));
+  StopRobots();
+  auto line = [](std::string_view key, const sim::Fighter& who) {
+    return LanguageManager::GetText(key, FactionName(who.self.Name, who.Faction()));
+  };
+  auto& killer = Foe();
+  Wait(2.5);  // Nobody can be hurt at first.
+  MyFighter().Hurt(MyFighter().self.Hp(), {.body = &killer});
+  ASSERT_TRUE(WaitFor("GameEndPanel/Score"));
+  Wait(0.2);
+  EXPECT_EQ(TextOf("GameEndPanel/Score"), line("hud_killed_by", killer));
+  Wait(0.8);
+  SavePicture("free_fight_knocked_out_first");
+  Wait(1.7);
+  SavePicture("free_fight_knocked_out");
+
+  std::vector<sim::Fighter*> others;
+  for (auto& seat : Mine().seats)
+    if (seat.fighter->Alive()) others.push_back(seat.fighter);
+  auto& winner = *others.back();
+  others.pop_back();
+  for (auto* other : others) Kills(*other);
+  EXPECT_EQ(TextOf("GameEndPanel/Score"), line("end_won_by", winner));
+  EXPECT_EQ(TextOf("GameEndPanel/Text"), LanguageManager::GetText("end_out", 6));
+  SavePicture("free_fight_decided");
 }
 
 TEST_F(ModeScreens, ADefendersCameraLooksTheOtherWay) {
