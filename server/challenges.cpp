@@ -72,10 +72,14 @@ void ChallengeService::ChallengeGuild(Player& player, const IntArrayRequest& req
        MsgType::PLAYER_BE_GUILD_CHALLENGED, msg);
 }
 
+static void RequireMayPlay(LocalServer& server, int32_t playerId, bool isOfGuild) {
+  Require(!IsBannedFromMatches(server, playerId),
+          isOfGuild ? ErrCode::PLAYER_GUILD_CHALLENGE_BAN_GAME : ErrCode::PLAYER_SOLO_CHALLENGE_BAN_GAME);
+}
+
 // For both kinds of challenges: asks the other player. A sample player accepts by himself.
 void ChallengeService::Send(Player& player, Challenge challenge, int32_t msgType, const Ref<GSerializable>& msg) {
   auto& teams = server->Get<TeamService>();
-  bool isOfGuild = challenge.playersPerGuild > 0;
   Require(server->Get<GameService>().ResumableClassId(player.Id) == 0, ErrCode::PLAYER_IN_GAME);
   Require(!teams.IsBlockedByTournament(player.Id), ErrCode::PLAYER_IN_COMPETITION);
   Require(!teams.IsBlockedByTournament(challenge.targetId), ErrCode::TARGET_PLAYER_IN_COMPETITION);
@@ -87,8 +91,7 @@ void ChallengeService::Send(Player& player, Challenge challenge, int32_t msgType
   Require(canHear, ErrCode::AAA_PLAYER_NOT_EXIST);
   Require(!myOpen.contains(player.Id), ErrCode::PLAYER_IN_SOLO_CHALLENGE);
   Require(!server->Get<RelationService>().Blocks(challenge.targetId, player.Id), ErrCode::PLAYER_BE_SHIELD);
-  Require(!IsBannedFromMatches(*server, challenge.targetId),
-          isOfGuild ? ErrCode::PLAYER_GUILD_CHALLENGE_BAN_GAME : ErrCode::PLAYER_SOLO_CHALLENGE_BAN_GAME);
+  RequireMayPlay(*server, challenge.targetId, challenge.playersPerGuild > 0);
 
   myOpen[player.Id] = challenge;
   server->PushTo(challenge.targetId, msgType, msg);
@@ -117,8 +120,11 @@ Ref<TeamResponse> ChallengeService::Respond(Player& player, const IntBoolRequest
     auto& teams = server->Get<TeamService>();
     Require(!teams.IsBlockedByTournament(player.Id), ErrCode::PLAYER_IN_COMPETITION);
     Require(!teams.IsBlockedByTournament(challengerId), ErrCode::TARGET_PLAYER_IN_COMPETITION);
+    // The challenger may have been banned since he asked.
+    bool isOfGuild = myOpen.at(challengerId).playersPerGuild > 0;
+    RequireMayPlay(*server, challengerId, isOfGuild);
     // Since the guild's challenge was sent, either leader may have left or lost the lead.
-    if (myOpen.at(challengerId).playersPerGuild > 0)
+    if (isOfGuild)
       Require(LeadsGuild(*server, challengerId) && LeadsGuild(*server, player.Id),
               ErrCode::PLAYER_SOLO_CHALLENGE_CANCELED);
   }

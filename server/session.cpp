@@ -1,13 +1,16 @@
-// Logging in and out, the accounts of publishers, identity cards, and the keys to the storage. Here stand only the
-// answers: server/front/logins.h knows who may log in as whom.
+// Logging in and out, the accounts of publishers, identity cards, the players' feedback, and the keys to the storage.
+// Here stand only the answers: server/front/logins.h knows who may log in as whom.
 
 #include <chrono>
 
+#include "analytics/records.h"
 #include "core/to_number.h"
+#include "protocol/player_text.h"
 #include "server/account.h"
 #include "server/object_store.h"
 #include "server/rewards.h"
 #include "server/teams.h"
+#include "settings/setting_requests.h"
 
 // ---- publishers' accounts
 
@@ -135,7 +138,19 @@ static void LogOut(TeamService& teams, Player& player) { teams.RemovePlayer(play
 ANSWER(PLAYER_LOGOUT, LogOut)
 ANSWER(PLAYER_CHECK_IOS_IAP, DoNothing)
 ANSWER(PLAYER_FRAME_RATE_RECORD, DoNothing)
-ANSWER(PLAYER_FEEDBACK, DoNothing)
+
+// The staff reads the players' feedback in the server's output.
+static void LogFeedback(const Player& player, const DCFeedbackReq& req) {
+  Text reasons;
+  for (auto& [name, bit] : EnumNames::Of(EnumList(FeedbackOption())).Entries()) {
+    if ((req.Option >> bit & 1) == 0) continue;
+    reasons += ' ';
+    reasons += name;
+  }
+  LogUtils::Info("local server: feedback of {} ({}):{}: {}", player.Name, player.Id, reasons,
+                 PlayerText::CleanUp(req.Feedback, PlayerText::kMaxLineLength));
+}
+ANSWER(PLAYER_FEEDBACK, LogFeedback)
 
 // Nothing is sent to a phone here, so the server's output tells the code. It is needed for a new password only: a new
 // number is registered with any code.

@@ -350,8 +350,12 @@ void DestroyMatch(GameService& games, const GMPlayerForceDestroyGameRequest& req
   Require(match && match->phase != Match::Phase::Over, ErrCode::GAME_NOT_EXISTS);
   match->Announce(MsgType::GAME_DESTROY);
   for (auto& seat : match->seats) {
+    bool hasResult = seat.hasFinished;  // The player was out before the end, and his result stands.
     seat.hasFinished = true;
-    if (!seat.isRealPlayer) continue;
+    // Nobody is fined for what may have been the fault of a match that hung.
+    seat.longestIdleTime = 0;
+    seat.totalTimeWithoutLink = 0;
+    if (!seat.isRealPlayer || hasResult) continue;
     // Whoever has paid for the match with a ticket gets it back.
     bool hasPaid = match->order.payerId == seat.Id() && match->phase == Match::Phase::Playing;
     Reward ticket = hasPaid ? Reward{{match->order.costId, 1}} : Reward();

@@ -53,7 +53,7 @@ void TeamService::FillHall() {
   constexpr GameListType kTypes[] = {GameListType::Ranking, GameListType::Joy, GameListType::Private};
   const char* names[kTeams] = {
       InServersLanguage("Up the ranks!", "冲段位！"), InServersLanguage("Just for fun", "随便玩玩"),
-      InServersLanguage("New players welcome", "新手友好"), InServersLanguage("Need one more", "还差一个"),
+      InServersLanguage("New players welcome", "新手友好"), InServersLanguage("Who's with me?", "求队友"),
       InServersLanguage("Come and play", "来来来")};
   for (int32_t n = 0; n < kTeams; ++n) {
     if (TeamOf(kFirstLeader + n)) continue;

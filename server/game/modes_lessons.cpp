@@ -173,11 +173,16 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
     Vector3 place = match.ground.Nearest(RequireFinite(req.Pos));
     // The first thing that the script brings after the player has taken his weapon is the target for his throw.
     bool isToThrowAt = myProgress == GuideGameProgressType::TakeWeaponEnd;
+    // What it brings after the throw is the target for his great skill, which reaches 2 metres far.
+    bool isForGreatSkill = myProgress == GuideGameProgressType::ThrowEnd;
     bool isSomebody = bool(GameEntityManager::GetInfo<CharacterInfo>(req.EntityClassId));
-    if (isToThrowAt)  // not where he could strike it
-      place = AwayFromHero(place, /*tooNear=*/4, /*distance=*/5);
-    else if (isSomebody)  // not within him, where he wouldn't see it
-      place = AwayFromHero(place, /*tooNear=*/1.2f, /*distance=*/2);
+    float distance = Distance(Hero().Pos(), place);
+    if (isToThrowAt && distance < 4)  // not where he could strike it
+      place = PlaceBesideHero(place, 5);
+    else if (isForGreatSkill)  // where he hits it without a step
+      place = PlaceBesideHero(place, 1.6f);
+    else if (isSomebody && distance < 1.2f)  // not within him, where he wouldn't see it
+      place = PlaceBesideHero(place, 2);
     auto& thing = match.Spawn(req.EntityClassId, place, RequireFinite(req.Rot));
     myBrought.push_back(&thing);
     auto* arm = dynamic_cast<WeaponBody*>(&thing);
@@ -244,15 +249,14 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
     };
   }
 
-  // If the player stands too near to the place that the script names, this returns one that is so many metres from him:
-  // on the same side of him, or else where there is room.
-  Vector3 AwayFromHero(Vector3 place, float tooNear, float distance) const {
+  // Returns a place that is so many metres from the player: on the side of him where `place` is, or else where there is
+  // room.
+  Vector3 PlaceBesideHero(Vector3 place, float distance) const {
     Vector3 hero = Hero().Pos();
-    if (Distance(hero, place) >= tooNear) return place;
     for (float turn : {0.f, 45.f, -45.f, 90.f, -90.f, 135.f, -135.f, 180.f}) {
       Quaternion side = Quaternion::Euler(0, turn, 0) * RotationTo(hero, place);
-      Vector3 farther = hero + Ahead(side) * distance;
-      if (match.ground.IsClear(hero, farther)) return farther;
+      Vector3 beside = hero + Ahead(side) * distance;
+      if (match.ground.IsClear(hero, beside)) return beside;
     }
     return place;
   }

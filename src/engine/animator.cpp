@@ -5,6 +5,7 @@
 
 #include "core/codec.h"
 #include "engine/frame_time.h"
+#include "engine/last_picture.h"
 #include "engine/node.h"
 #include "engine/register_component.h"
 #include "engine/renderer.h"
@@ -198,11 +199,19 @@ Animator::StateInfo Animator::Describe(const Playing& playing) {
           .normalizedTime = length > 0 ? playing.time / length : 1};
 }
 
-static std::vector<Weak<Animator>> sNewlyBegun;
+static std::vector<Weak<Animator>> sNewlyBegun;  // since the last call of ShowFirstPoses
+static std::vector<Weak<Animator>> sFirstShown;  // by that call
 
 void Animator::ShowFirstPoses() {
-  for (auto& animator : std::exchange(sNewlyBegun, {}))
+  sFirstShown = std::exchange(sNewlyBegun, {});
+  for (auto& animator : sFirstShown)
     if (animator && animator->IsActive()) Guard([&] { animator->Step(0); });
+}
+
+// Whether the player has seen no more of it than its first pose.
+static bool HasJustBegun(const Animator& animator) {
+  auto isThisOne = [&](auto& begun) { return begun == &animator; };
+  return std::ranges::any_of(sNewlyBegun, isThisOne) || std::ranges::any_of(sFirstShown, isThisOne);
 }
 
 // Starts the present table from its first states. When it has replaced another one, what that one has moved goes back.
@@ -368,7 +377,10 @@ void Animator::Disabled() {
 }
 void Animator::EachFrame() {
   if (culling == Culling::CullCompletely && !IsSeen()) return;
-  Step((realTime ? FrameTime::realDelta : FrameTime::delta) * speed);
+  float seconds = realTime ? FrameTime::realDelta : FrameTime::delta;
+  // The frame in which it has begun may have taken long, as that also opened its page.
+  if (LastPicture::seenShare < 1 && HasJustBegun(*this)) seconds *= LastPicture::seenShare;
+  Step(seconds * speed);
 }
 
 // Whether a camera saw any renderer on the node or below it. Without renderers it counts as seen. They are

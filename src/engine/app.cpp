@@ -14,6 +14,7 @@
 #include "engine/camera.h"
 #include "engine/draw/screen.h"
 #include "engine/input.h"
+#include "engine/last_picture.h"
 #include "engine/ui/buttons.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/input_field.h"
@@ -57,6 +58,12 @@ int FingerOf(SDL_FingerID id, bool isLifted) {
   return static_cast<int>(found - fingers.begin());
 }
 
+// False for touches, which SDL also reports as those of a mouse, and for the buttons at the side of a mouse. Whoever
+// presses "back" there doesn't want to buy what lies under the pointer.
+bool IsClick(const SDL_MouseButtonEvent& event) {
+  return event.which != SDL_TOUCH_MOUSEID && event.button <= SDL_BUTTON_RIGHT;
+}
+
 PointerEvent::Button ButtonOf(const SDL_MouseButtonEvent& event) {
   if (event.button == SDL_BUTTON_RIGHT) return PointerEvent::Right;
   return event.button == SDL_BUTTON_MIDDLE ? PointerEvent::Middle : PointerEvent::Left;
@@ -74,7 +81,7 @@ void HandleFocus(bool hasFocus) {
   App::OnFocus(hasFocus);
 }
 
-// Hands on what a device has done. SDL also reports touches as those of a mouse, which are passed over.
+// Hands on what a device has done.
 void Handle(const SDL_Event& event) {
   switch (event.type) {
     case SDL_QUIT:
@@ -85,11 +92,11 @@ void Handle(const SDL_Event& event) {
       if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) HandleFocus(false);
       return;
     case SDL_MOUSEBUTTONDOWN:
-      if (event.button.which != SDL_TOUCH_MOUSEID)
+      if (IsClick(event.button))
         Input::Press(Pixel(event.button.x, event.button.y), /*finger=*/0, ButtonOf(event.button));
       return;
     case SDL_MOUSEBUTTONUP:
-      if (event.button.which != SDL_TOUCH_MOUSEID) Input::Release(/*finger=*/0, ButtonOf(event.button));
+      if (IsClick(event.button)) Input::Release(/*finger=*/0, ButtonOf(event.button));
       return;
     case SDL_MOUSEMOTION:
       if (event.motion.which != SDL_TOUCH_MOUSEID) Input::Move(Pixel(event.motion.x, event.motion.y));
@@ -266,6 +273,7 @@ int App::Run(const Options& options) {
     auto time = DateTime::Now();
     auto passed = static_cast<double>(time.ticks - lastTime.ticks) / DateTime::kTicksPerSecond;
     lastTime = time;
+    LastPicture::seenShare = passed > frameLength.count() ? static_cast<float>(frameLength.count() / passed) : 1;
     RunFrame(passed);
 
     bool triesTouch = nextTouch != options.touches.end() && frames % targetFrameRate == 0;  // once a second

@@ -20,7 +20,7 @@ void Camera::Disabled() { std::erase(sCameras, this); }
 
 Weak<Camera> Camera::Main() {
   for (auto* active : sCameras)
-    if (active->node->tag == "MainCamera") return active;  // Of several it is the one that has been active for longest.
+    if (active->node->tag == "MainCamera") return active;  // Of several it is the one that draws first.
   return {};
 }
 

@@ -132,7 +132,11 @@ void Game::GameStart() {
 }
 
 void Game::GameComplete(const GameCompleteMsg& outcome) {
-  if (myHasResult) return;  // The player's own result was faster, and told more.
+  if (myHasResult) {  // The player's own result was faster, and told more.
+    // But if he was out before the end, it couldn't tell who wins. He may still look on.
+    if (IsMainGame() && GameCompleteManager::WinFaction < 0) GameCompleteManager::WinFaction = outcome.WinFaction;
+    return;
+  }
   PlayerGameCompleteMsg bare;
   bare.WinFaction = outcome.WinFaction;
   bare.Mvp = outcome.Mvp;

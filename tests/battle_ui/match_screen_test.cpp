@@ -553,6 +553,18 @@ TEST_F(MatchScreen, WhatHeHasOpenedLiesOverTheWordThatHeIsOut) {
   EXPECT_FALSE(FindVisible("MeRelivePanel") || FindVisible("SettingPanel")) << "he is back, so it is over";
 }
 
+TEST_F(MatchScreen, TheEndClosesWhatHeHasOpened) {
+  StandsAmongIdleRobots();
+  Click("SettingBtn");
+  Click("SettingPanel/ExitBtn");
+  ASSERT_TRUE(WaitFor("ConfirmDialog"));
+  MatchOnServer().Finish(MeManager::Faction());
+  ASSERT_TRUE(WaitFor("GameEndPanel"));
+  Wait(0.3);
+  EXPECT_FALSE(FindVisible("ConfirmDialog") || FindVisible("SettingPanel"));
+  EXPECT_TRUE(FindVisible("GameEndPanel"));
+}
+
 TEST_F(MatchScreen, BubblesStayInTheFreePartOfTheScreen) {
   StandsAmongIdleRobots();
   auto& bubbles = *BubbleDialogManager::Instance();
@@ -794,6 +806,17 @@ TEST_F(MatchScreen, HeLeavesByTheDoor) {
   EXPECT_NE(TextOf("ConfirmDialog/Content").find(LanguageManager::GetText("exit_costs_star")), std::string::npos);
   Click("ConfirmDialog/ConfirmBtn");
   EXPECT_TRUE(WaitForScene("NewLobby"));
+}
+
+struct NewcomersScreen : ClientMatchTest {};
+
+// He has one hero, and nothing to choose. So he runs about in the camp from the beginning.
+TEST_F(NewcomersScreen, TellsTheGoalAtTheStart) {
+  server.newPlayersAreBeginners = true;
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = kRoyale, .seed = 3}));
+  ASSERT_TRUE(WaitUntil([] { return Hero() != nullptr; }, 5));
+  EXPECT_FALSE(MainGame().Started);
+  EXPECT_TRUE(WaitUntil([] { return FindVisible("Messages/Goal/Content") != nullptr; }, 60));
 }
 
 TEST_F(MatchScreen, WhoWasAskedBeforeTheStartReadsWhatLeavingCostsNow) {

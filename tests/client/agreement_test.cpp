@@ -64,6 +64,7 @@ bool MayLookDifferent(const std::string& line) {
       {"/DailyNextRefreshTime", "likewise"},
       {"/GameUISlot/", "the match goes on while he comes back: scores, rounds, the fog"},
       {"/Messages/", "likewise"},
+      {"/Fog", "likewise: on the mini-map"},
       {"/OwnHealth", "likewise"},
       {"/PlanePoint", "likewise: the airship is only passing"},
       {"/AngerSlider", "likewise"},

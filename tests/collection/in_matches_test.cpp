@@ -6,6 +6,7 @@
 #include "collection/item_state.h"
 #include "collection/screens/character_detail.h"
 #include "collection/screens/character_selector.h"
+#include "collection/screens/character_unit.h"
 #include "engine/camera.h"
 #include "engine/input.h"
 #include "model/formula.h"
@@ -14,6 +15,7 @@
 #include "server/game/weapon_body.h"
 #include "server/rewards.h"
 #include "support/client_match.h"
+#include "ui/effects/gray_ui.h"
 
 namespace {
 
@@ -43,6 +45,18 @@ TEST_F(CollectionInMatch, ATrialCardIsUsedUpButForTheCarnivals) {
     LobbyManager::ExitToLobby();
     ASSERT_TRUE(WaitForScene("NewLobby"));
   }
+}
+
+TEST_F(CollectionInMatch, OnTheTrainingGroundAlsoHeroesWhomHeLacksLookPlayable) {
+  ASSERT_TRUE(EnterLobby());
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = 5}) && WaitFor("ChangeCharacterPanel"));
+  SavePicture("choice_in_training");
+  int lacking = 0;
+  for (auto* card : World::FindComponents<CharacterUnit>()) {
+    EXPECT_FALSE(card->node->Get<GrayUI>()->Gray()) << card->CharacterInfo->Name;
+    if (!Me().ExistCollection(card->CharacterInfo->ClassId)) ++lacking;
+  }
+  EXPECT_EQ(lacking, 2);  // Suri and Otto
 }
 
 TEST_F(CollectionInMatch, AHeroIsTriedOutWithTheKitsThatThePlayerWears) {

@@ -61,7 +61,7 @@ TEST_F(CollectionRules, TheNumbersOfTheTables) {
 
   for (auto [exp, level] : {std::pair(49, 1), {50, 2}, {150, 2}, {151, 3}, {INT32_MAX, 30}})
     EXPECT_EQ(HeroLevelManager::CalcLevel(100, exp), level);
-  EXPECT_TRUE(DrawingManager::GetDrawingInfo(5203)->GetDesc().ends_with("+5"));
+  EXPECT_TRUE(DrawingManager::GetDrawingInfo(5203)->GetDesc().ends_with("+5%"));
   EXPECT_TRUE(DrawingManager::GetDrawingInfo(5205)->GetDesc().ends_with("x300"));
   EXPECT_EQ(CharacterDetailPanel::ScrollPositionOf(3, 7), 0.5f);
   EXPECT_EQ(CharacterDetailPanel::ScrollPositionOf(4, 7), 0);

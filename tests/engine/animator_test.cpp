@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/last_picture.h"
 #include "engine/register_component.h"
 #include "engine/ui/graphic.h"
 #include "engine/ui/node_rect.h"
@@ -105,6 +106,17 @@ TEST_F(Animators, ASlowFrameMissesNoEnd) {
   World::RunFrame(0.7);
   EXPECT_TRUE(animator->CurrentState().Is("idle"));
   EXPECT_EQ(child->LocalPosition().y, 1);
+}
+
+TEST_F(Animators, ThePlayerSeesHowAPageBeginsThatTookLongToOpen) {
+  Use(R"({"states": {"come": {"tracks": {"Panel:scale": [[0, 0], [0.4, 1]]}}}})");
+  World::RunFrame(0.05);  // The page opens.
+  LastPicture::seenShare = 0.1f;
+  World::RunFrame(0.5);
+  LastPicture::seenShare = 1;
+  EXPECT_FLOAT_EQ(child->LocalScale().x, 0.25f);
+  World::RunFrame(0.1);
+  EXPECT_FLOAT_EQ(child->LocalScale().x, 0.5f);
 }
 
 TEST_F(Animators, StandsStillWhenSwitchedOffAndBeginsAnewWhenHidden) {

@@ -33,10 +33,10 @@ TEST(Application, WhatTheWindowHearsReachesTheWidgets) {
     set(event);
     SDL_PushEvent(&event);
   };
-  auto press = [&](int x, int y) {
+  auto press = [&](int x, int y, uint8_t mouseButton = SDL_BUTTON_LEFT) {
     for (auto type : {SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP}) {
       push(type, [&](SDL_Event& event) {
-        event.button.button = SDL_BUTTON_LEFT;
+        event.button.button = mouseButton;
         event.button.x = x;
         event.button.y = y;
       });
@@ -47,6 +47,7 @@ TEST(Application, WhatTheWindowHearsReachesTheWidgets) {
   App::RunFrame(0.03);
   EXPECT_EQ(field->GetText(), "好");
   press(520, 280);
+  press(520, 280, SDL_BUTTON_X1);  // at the side of the mouse
   push(SDL_FINGERDOWN, [](SDL_Event& event) {
     event.tfinger.fingerId = 77;
     event.tfinger.x = 0.8125f;

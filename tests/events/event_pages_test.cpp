@@ -565,15 +565,18 @@ TEST_F(Events, APageThatLacksSomethingLeavesThePanelUsable) {
   EXPECT_EQ(TextOf("Recall/PageText"), "1/1");
 }
 
-TEST_F(Events, WhoBeganWithoutANameHasFriendsToCallBack) {
+TEST_F(Events, ANewPlayerHasFriendsToCallBackOnlyWhenHeHasPlayedForAWhile) {
   server.newPlayersAreBeginners = true;
   ASSERT_TRUE(EnterLobby());
   MeOnServer().Name = "Newt";
-  MeOnServer().Level = 5;
   MeOnServer().DataEndCount = 2;
-  server.Get<AccountService>().saved.RewardedLevels[Me().Id] = 5;
-  Restart();
-  ASSERT_TRUE(EnterLobby());
+  for (int32_t level : {5, 8}) {
+    EXPECT_TRUE(Me().GetNewTmpInfo("ReturnCallbackList").empty());
+    MeOnServer().Level = level;
+    server.Get<AccountService>().saved.RewardedLevels[Me().Id] = level;
+    Restart();
+    ASSERT_TRUE(EnterLobby());
+  }
   CloseWindowsAbove();  // the starter gift is on offer
   OpenPage(632);
   EXPECT_EQ(TextOf("ReturnCountText"), LanguageManager::GetText("return_callback_return_count", 2, 7));

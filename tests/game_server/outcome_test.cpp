@@ -10,6 +10,7 @@
 #include "model/game_modes.h"
 #include "net/local_event_manager.h"
 #include "protocol/req_type.h"
+#include "server/game/content_ids.h"
 #include "server/game/match_shop.h"
 #include "server/game/weapon_body.h"
 #include "server/rewards.h"
@@ -38,6 +39,11 @@ struct Outcome : GameServerTest {
   void StandAt(Vector3 pos) {
     MyFighter().Place(pos);
     MyFighter().AnnouncePose();
+  }
+  static bool IsWarnedOfFog() {
+    auto* lines = FindVisible("Mine/Slot");
+    auto isWarning = [](auto* line) { return line->text == LanguageManager::GetText("fog_hurts"); };
+    return lines && std::ranges::any_of(lines->GetAll<Label>(), isWarning);
   }
 };
 
@@ -226,15 +232,28 @@ TEST_F(Outcome, GemsAndBlowsAgainstABossCountForThePoints) {
 TEST_F(Outcome, TheWarningOfTheFogGoesWithTheFallen) {
   ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(kArena)));
   StopRobots();
-  auto isWarned = [] {
-    auto* lines = FindVisible("Mine/Slot");
-    return lines && std::ranges::any_of(lines->GetAll<Label>(),
-                                        [](auto* line) { return line->text == LanguageManager::GetText("fog_hurts"); });
-  };
   MeManager::MainGame().To<GameTeamArena>().RelativeMatchStartTime -= 30'000;  // The fog has come to his start by then.
-  ASSERT_TRUE(WaitUntil(isWarned, 2));
+  ASSERT_TRUE(WaitUntil(IsWarnedOfFog, 2));
+  SavePicture("arena_fog");
   MyFighter().Hurt(MyFighter().self.Hp());
-  EXPECT_TRUE(WaitUntil([&] { return !isWarned(); }, 1)) << "A line would stay for two seconds.";
+  EXPECT_TRUE(WaitUntil([&] { return !IsWarnedOfFog(); }, 1)) << "A line would stay for two seconds.";
+}
+
+TEST_F(Outcome, TheFogOfAFreeFightIsAnnouncedAndWhoStandsInItIsWarned) {
+  constexpr float kRadius = 27;  // of the free place, in metres
+  constexpr float kLostASecond = 0.16f;
+  ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(kFreeFight)));
+  StopRobots();
+  StandAt({kRadius - 4, 0, 0});
+  Mine().Spawn(sim::Ids().ClosingRing, {});
+  ASSERT_TRUE(WaitFor("Common/Background/Text"));
+  EXPECT_EQ(TextOf("Common/Background/Text"), LanguageManager::GetText("arena_fog_comes"));
+  Wait(0.5);
+  SavePicture("free_fight_fog_comes");
+  EXPECT_FALSE(IsWarnedOfFog());
+  Wait(4 / kLostASecond);
+  EXPECT_TRUE(WaitUntil(IsWarnedOfFog, 2));
+  SavePicture("free_fight_fog");
 }
 
 TEST_F(Outcome, ATrialCardGoesBackWithItsHero) {

@@ -396,9 +396,10 @@ TEST_F(StaffTools, WhatTheStaffDoesReachesWhomItMeans) {
 
 TEST_F(StaffTools, ARunningMatchIsListedWatchedAndDestroyed) {
   EntersAsStaff();
-  OtherClient other(*this, "other");
+  OtherClient other(*this, "other"), winner(*this, "winner");
+  server.GetPlayerToChange(other.id).Level = 3;  // from which on who does nothing is fined
   auto& games = server.Get<GameService>();
-  auto& match = games.CreateMatch({.gameClassId = 1, .seats = {{other.id}}});
+  auto& match = games.CreateMatch({.gameClassId = 1, .seats = {{other.id}, {winner.id}}});
   const int32_t gameId = match.game->Id;
   Click("GM");
   Click("GaMaInfoListBtn");
@@ -420,13 +421,17 @@ TEST_F(StaffTools, ARunningMatchIsListedWatchedAndDestroyed) {
   ASSERT_TRUE(Soon([] { return MyGame::Instance() && MyGame::Instance()->myInited; }));
   EXPECT_TRUE(MeManager::Instance()->IsObserve);
 
+  match.SeatOf(other.id)->longestIdleTime = 100;
+  match.SeatOf(winner.id)->hasFinished = true;
   OperGMPlayerForceDestroyGame::DoOperation(gameId, {}, {});
   ASSERT_TRUE(WaitUntil([] { return FindVisible("MessageDialog") || World::SceneName() == "NewLobby"; }));
   if (World::SceneName() != "NewLobby") Click("MessageDialog/ConfirmBtn");
   ASSERT_TRUE(WaitForScene("NewLobby"));
   EXPECT_FALSE(games.MatchOf(other.id));
   EXPECT_FALSE(other.LastPush(MsgType::PLAYER_GAME_COMPLETE));
-  EXPECT_EQ(server.Get<MailService>().saved.Boxes.at(other.id).back().mail->Title, "mail_match_ended");
+  auto& boxes = server.Get<MailService>().saved.Boxes;
+  EXPECT_EQ(boxes.at(other.id).back().mail->Title, "mail_match_ended") << "and no fine came after it";
+  for (auto& letter : boxes[winner.id]) EXPECT_NE(letter.mail->Title, "mail_match_ended") << "he has his result";
 
   CloseWindowsAbove();
   Click("GM");

@@ -59,11 +59,7 @@ struct Tutorial : ClientMatchTest {
            PressKey(KeyCode::J);
          }},
         {"Skill", [&] { PressKey(KeyCode::J); }},
-        {"FoeCame",
-         [&] {
-           RunTo({0, 0, -7});
-           PressKey(KeyCode::H);
-         }},
+        {"FoeCame", [&] { PressKey(KeyCode::H); }},  // The dummy has appeared within the great skill's reach.
         {"End", [&] {
            OutwaitsTheFoe();
            Punches("Foe", "Won");

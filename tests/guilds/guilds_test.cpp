@@ -426,6 +426,17 @@ TEST_F(GuildLife, WhoIsBusyNeitherChallengesNorIsChallenged) {
   EXPECT_TRUE(IsTold("PLAYER_GUILD_CHALLENGE_REFUSE"));
 }
 
+TEST_F(GuildLife, WhoIsBannedAfterHisChallengeGetsNoDuel) {
+  OtherClient bob(*this, "bob"), cat(*this, "cat");
+  EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_CHALLENGE, List<int32_t>{13, cat.id, 1}).errCode, 0);
+  server.GetPlayerToChange(bob.id).CreditScoreUnbanTime = LocalServer::Now() + 600'000;
+  auto accept = Answer(true);
+  accept->Val = bob.id;
+  EXPECT_EQ(cat.SendRequest(ReqType::PLAYER_CHALLENGE_RESPONSE, accept).errCode,
+            ErrCode::PLAYER_SOLO_CHALLENGE_BAN_GAME);
+  EXPECT_FALSE(server.Get<GameService>().MatchOf(bob.id));
+}
+
 TEST_F(GuildLife, WhatHasEndedLeavesNothingBehind) {
   OtherClient bob(*this, "bob");
   Founds(bob);

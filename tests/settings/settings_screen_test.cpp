@@ -276,10 +276,13 @@ TEST_F(SettingsScreen, TheDiagnosisShowsItsResult) {
 TEST_F(SettingsScreen, FeedbackIsKeptUntilTheServerHasIt) {
   ASSERT_TRUE(EnterLobby());
   std::vector<Json> sent;
-  server.answers[ReqType::PLAYER_FEEDBACK] = [&](auto& call) {
+  server.answers[ReqType::PLAYER_FEEDBACK] = [&, answer = server.answers.at(ReqType::PLAYER_FEEDBACK)](auto& call) {
     sent.push_back(call.Get("Option"));
-    return call.Fail(sent.size() == 1 ? ErrCode::REQUEST_ERROR : 0);
+    return sent.size() == 1 ? call.Fail(ErrCode::REQUEST_ERROR) : answer(call);
   };
+  bool isToldToStaff = false;
+  auto listening = LogUtils::Listen(
+      [&](LogType, std::string_view line) { isToldToStaff |= line.find("OperationHard HotPhone") != line.npos; });
   Click("MoreBtn");
   Click("FeedbackBtn");
   Click("OperationHard");
@@ -294,6 +297,7 @@ TEST_F(SettingsScreen, FeedbackIsKeptUntilTheServerHasIt) {
   EXPECT_TRUE(WaitUntil([&] { return TextOf("SystemMsgPanel/MsgText") == thanks; }, 10));
   WindowManager::Open<FeedbackPanel>();
   EXPECT_EQ(sent, (std::vector<Json>{10, 10}));
+  EXPECT_TRUE(isToldToStaff);
   EXPECT_FALSE(FindVisible("HotPhone")->Get<Toggle>()->IsOn());
 }
 

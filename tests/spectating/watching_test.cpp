@@ -255,8 +255,10 @@ TEST_F(Watching, AnotherClientsMatchIsJoinedInItsMiddleAndSeenToItsEnd) {
   EXPECT_EQ(Me().GetCollectionAmount(voucher), kept);
   EXPECT_EQ(MailedTo(star.id, voucher), 2);
 
+  Click("SelectVoucherBtn");
   match.Finish(0);
   ExpectToSee(EndingOf(match));
+  EXPECT_FALSE(FindVisible("SelectVoucherPanel")) << "it would lie below the word that the match is over";
   EXPECT_FALSE(FindVisible("GameObserveUI/Input")) << "the comments close with the match";
   Click("GameEndPanel/Btn");
   EXPECT_TRUE(IsInLobby());

@@ -471,7 +471,8 @@ TEST_F(Teams, TheHallFiltersItsTeamsAndComesBackAfterOneIsLeft) {
   Wait(0.3);
   Input::Type("77");
   SavePicture("enter_team");
-  Click("ConfirmBtn");
+  Input::SetKeyHeld(KeyCode::Return, true);
+  Input::SetKeyHeld(KeyCode::Return, false);
   ASSERT_TRUE(WaitFor("MessageDialog"));
   EXPECT_FALSE(MeManager::MainTeam());
 }

@@ -2,6 +2,7 @@
 
 #include "battle/actions/action_agent.h"
 #include "battle/objects/my_character.h"
+#include "battle/objects/regions.h"
 #include "battle_ui/hud/battle_msg.h"
 #include "model/game_modes.h"
 
@@ -18,6 +19,14 @@ class WayOutOfFog : public GameUIBase {
 };
 REGISTER_COMPONENT(WayOutOfFog)
 
+// The way from this place to the middle of a circle without fog. Nothing if the place lies in the circle.
+static std::optional<Vector3> WayInto(Vector3 center, float radius, const Vector3& place) {
+  Vector3 toMiddle = center - place;
+  toMiddle.y = 0;
+  if (toMiddle.Length() < radius) return {};
+  return toMiddle;
+}
+
 // The way from this place out of the fog. Nothing if the place is free of it, or if no such place is left.
 static std::optional<Vector3> WayOut(const Vector3& place) {
   if (auto arena = MeManager::MainGame().As<GameTeamArena>(); arena && arena->IsStarted) {  // A round runs.
@@ -29,11 +38,10 @@ static std::optional<Vector3> WayOut(const Vector3& place) {
   }
   if (auto royale = MeManager::MainGame().As<GameChiji>(); royale && royale->Started) {
     auto circle = royale->GetSafeCircle();
-    Vector3 toMiddle = circle.center - place;
-    toMiddle.y = 0;
-    bool isInFog = circle.shown && !circle.final && toMiddle.Length() >= circle.radius;
-    if (isInFog) return toMiddle;
+    if (circle.shown && !circle.final) return WayInto(circle.center, circle.radius, place);
   }
+  // In a free fight a circle comes after a while.
+  if (auto circle = ReduceRegionObject::Instance()) return WayInto(circle->node->Position(), circle->Radius(), place);
   return {};
 }
 

@@ -36,6 +36,15 @@ void Grass::Leave(const Ref<CharacterEntity>& entity) {
 
 int32_t Grass::GetFaction() const { return myGrassInfo->myInfo->FactionLimit ? myFaction : -1; }
 
+void ReduceRegionObject::Created() {
+  SetInstance();
+  MyGameObject::Created();
+}
+
+float ReduceRegionObject::Radius() const {
+  return myReduceRegionInfo->myInfo->PhyInfo.To<PhyCircleInfo>().Radius * Scale;
+}
+
 void ReduceRegionObject::DoStart() {
   MyGameObject::DoStart();
   Run(Shrink());

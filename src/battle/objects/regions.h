@@ -34,10 +34,13 @@ class Grass : public MyGameObject {
   int32_t myFaction = -1;  // side of the character who made the grass; -1: it hides everybody
 };
 
-class ReduceRegionObject : public MyGameObject {
+// A circle that shrinks. Whoever stands outside of it is hurt.
+class ReduceRegionObject : public SceneInstance<ReduceRegionObject, MyGameObject> {
  public:
   Weak<MyReduceRegionInfo> myReduceRegionInfo;
   float Scale = 1;
+  float Radius() const;  // what the circle has now, in metres
+  void Created() override;
   void DoStart() override;
   COMPONENT(ReduceRegionObject, MyGameObject, Optional, myReduceRegionInfo)
 

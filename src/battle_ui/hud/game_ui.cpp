@@ -19,6 +19,7 @@
 #include "startup/scenes.h"
 #include "startup/template_asset.h"
 #include "teams/team_requests.h"
+#include "ui/windows/window_parts.h"
 
 REGISTER_COMPONENT(GameUI)
 REGISTER_COMPONENT(GameUIManager)
@@ -95,6 +96,15 @@ static void ShowJoyAndGrief(int32_t winFaction) {
   }
 }
 
+// Closes the windows that the player has opened and could still close himself: the settings, the choice of a hero, a
+// gift, a question. Without this they would lie below the word that tells the result, and take no touch any more.
+static void CloseDialogs() {
+  auto& windows = *WindowManager::Instance();
+  auto open = windows.myWindowList;  // a copy, as Close changes the list
+  for (auto& window : open)
+    if (window && window->myEscapeClose && TakesAllTouches(*window)) windows.Close(*window->node);
+}
+
 void GameUI::HandleOnGameComplete(int32_t winFaction) {
   if (myHasComplete) return;
   myHasComplete = true;
@@ -119,6 +129,7 @@ void GameUI::HandleOnGameComplete(int32_t winFaction) {
   bool watching = MeManager::Instance()->IsObserve;
   bool hasExitButton = IsGameEndPanelActiveManual() || watching;
   PopupGameEndPanel(hasExitButton);
+  CloseDialogs();
   if (!watching && myCompletePanelDelay > 0) Run(DelayShowCompletePanel());
 }
 

@@ -23,21 +23,20 @@ float GetSecondsUntilRelive(const CharacterEntity& dead, float reliveTime) {
   return death ? std::max(1.f, std::ceil(reliveTime - TimeManager::CalcTimeElapsed(death->StartTime()))) : reliveTime;
 }
 
-void MeRelivePanel::Init(SceneObject* killer, float reliveTime) {
-  auto me = MeManager::MainCharacter();
-
-  // "X has knocked you out": X is a player, a monster, or a thing with words of its own. In all other cases the player
-  // is told that it was himself.
-  auto entity = killer && killer != me.get() ? killer->myEntity : nullptr;
+Text TellKiller(const SceneObject* killer, const Text& byCharacter, const Text& byNobody) {
+  auto entity = killer && killer != MeManager::MainCharacter().get() ? killer->myEntity : nullptr;
   if (auto character = entity.As<CharacterEntity>()) {
     bool named = character->IsPlayer || character->IsRobot;
     Text name = named ? character->Name : LanguageManager::TextOrItself(character->Name);
-    myText->text = LanguageManager::GetText(myInfo, FactionName(name, character->Faction));
-  } else if (entity && !entity->Info()->KillerText.empty()) {
-    myText->text = LanguageManager::GetText(entity->Info()->KillerText);
-  } else {
-    myText->text = LanguageManager::GetText(killMyselfInfo);
+    return LanguageManager::GetText(byCharacter, FactionName(name, character->Faction));
   }
+  if (entity && !entity->Info()->KillerText.empty()) return LanguageManager::GetText(entity->Info()->KillerText);
+  return LanguageManager::GetText(byNobody);
+}
+
+void MeRelivePanel::Init(SceneObject* killer, float reliveTime) {
+  auto me = MeManager::MainCharacter();
+  myText->text = TellKiller(killer, myInfo, killMyselfInfo);
 
   myReliveTime = reliveTime;
   Enabled();

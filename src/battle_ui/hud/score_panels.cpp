@@ -221,9 +221,10 @@ void MoneyText::PutTextBack() {
 void MoneyText::Disabled() { PutTextBack(); }
 
 void GameTargetPanel::Init() {
-  // A player who already has a character has joined late or come back. He isn't told the goal.
-  if (MeManager::MainCharacter()) return node->Destroy();
   auto& game = *MeManager::MainGame();
+  // Who has a character in a match that runs has joined late or come back, and isn't told the goal. In a camp one has a
+  // character before the start.
+  if (game.Started && MeManager::MainCharacter()) return node->Destroy();
   if (game.Started)
     MainGame_OnGameStart();
   else

@@ -1,10 +1,14 @@
 #include "battle_ui/results/game_complete_ui.h"
 
+#include "battle/actions/action_agent.h"
+#include "battle/objects/my_character.h"
+#include "battle_ui/hud/relive_panels.h"
 #include "battle_ui/hud_utils.h"
 #include "battle_ui/results/award_panel.h"
 #include "battle_ui/results/duel_panels.h"
 #include "battle_ui/results/team_panels.h"
 #include "model/game_complete.h"
+#include "model/game_mode_info.h"
 #include "sprays/oss_manager.h"
 #include "startup/my_scene_manager.h"
 #include "ui/effects/widget_sound.h"
@@ -74,10 +78,13 @@ static bool HaveRivalsQuit(int32_t ownScore, int32_t theirScore) {
                               [](auto& player) { return player->Faction != MeManager::Faction() && !player->Leave; });
 }
 
-// The score as "3 : 1", the player's side first. Empty unless there are two sides with a score each.
-static Text ScoreOfSides() {
+// The score as "3 : 1", the player's side first. Where a castle is defended, it tells how many waves are beaten. In
+// other matches it is empty unless there are two sides with a score each.
+static Text FinalScore() {
   auto& scores = Result::FactionScore;
   int32_t own = MeManager::Faction();
+  if (auto* defence = dynamic_cast<const GameInfoMonsterDefence*>(Result::CompleteGameInfo.get()))
+    return LanguageManager::GetText("end_waves_beaten", scores.Get(own), defence->BatchInfos.Count());
   if (scores.Count() != 2 || !scores.contains(own)) return Empty;
   for (auto& [faction, score] : scores) {
     if (faction == own) continue;
@@ -85,6 +92,17 @@ static Text ScoreOfSides() {
     return Format("{0} : {1}", scores.at(own), score);
   }
   return Empty;
+}
+
+// "Won by X & Y". Empty while others still fight.
+static Text WinnersLine() {
+  Text names = Empty;
+  for (auto& player : MeManager::Instance()->GamePlayerList) {
+    if (player->Faction != Result::WinFaction) continue;
+    if (!names.empty()) names += " & ";
+    names += FactionName(player->Name, player->Faction);
+  }
+  return names.empty() ? names : LanguageManager::GetText("end_won_by", names);
 }
 
 // Makes its label the title of a result without a victory: a defeat or a draw. It stands only on results of two sides,
@@ -101,6 +119,7 @@ REGISTER_COMPONENT(LostOrDrawnTitle)
 void GameEndPanel::Enabled() {
   auto& game = MeManager::MainGame();
   if (!game || !game->End) return;
+  myKillerLine = Empty;  // of the last match
   ShowOutcome();
   if (IsOutEarly() && !MeManager::Instance()->IsObserve) myAnimator->Play(myOutAnimation);
   After(mySoundDelay, [this] { SoundOutcome(); });
@@ -113,12 +132,25 @@ void GameEndPanel::EachFrame() {
   if (game && game->End) ShowOutcome();
 }
 
+// The killer may soon leave the player's view, and this client forgets him then. So the line is kept.
+void GameEndPanel::FindKiller() {
+  auto me = MeManager::MainCharacter();
+  auto death = me ? me->myActionAgent->GetActionByType(MyActionType::Die) : nullptr;
+  if (death && myKillerLine.empty()) myKillerLine = TellKiller(GetKiller(*death), "hud_killed_by", "msg_kill_self");
+}
+
 void GameEndPanel::ShowOutcome() {
   bool isBright = HasWon() || MeManager::Instance()->IsObserve;
   myText->text = Outcome();
   myText->color = isBright ? myWinColor : myLoseColor;
   Parts::Show(myRays, isBright);
-  Parts::SetText(myScore, ScoreOfSides());
+
+  // Where the last side wins, a loser has no use for the score.
+  bool isLastSideTheWinner = Result::CompleteType == GameCompleteType::Chiji;
+  if (!isLastSideTheWinner || HasWon()) return Parts::SetText(myScore, FinalScore());
+  FindKiller();
+  Text winners = WinnersLine();
+  Parts::SetText(myScore, winners.empty() ? myKillerLine : winners);
 }
 
 void GameEndPanel::SoundOutcome() {
@@ -134,7 +166,7 @@ void GameEndPanel::ActiveManual() {
 // ---- the result, in a scene of its own
 
 void ResultSummary::Started() {
-  Parts::SetText(myScore, ScoreOfSides());
+  Parts::SetText(myScore, FinalScore());
   for (auto& reward : Result::RewardList) {
     auto type = reward ? static_cast<PlayerItemType>(reward->Id) : PlayerItemType{};
     if (type == PlayerItemType::Exp || type == PlayerItemType::Money || type == PlayerItemType::Key)

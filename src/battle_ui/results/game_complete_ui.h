@@ -10,7 +10,8 @@ class Button;
 class Label;
 class WidgetSound;
 
-// Opens over the match as soon as that has ended for the player. It tells him the outcome and the score.
+// Opens over the match as soon as that has ended for the player. It tells him the outcome and the score, or where the
+// last side wins, by whom he is out and who has won.
 class GameEndPanel : public Component {
  public:
   void Created() override;
@@ -23,8 +24,10 @@ class GameEndPanel : public Component {
  private:
   void ShowOutcome();
   void SoundOutcome();
+  void FindKiller();
   Weak<Button> myBtn;
   Weak<Label> myText, myScore;
+  Text myKillerLine;  // who has knocked out the player; empty while that isn't known
   Color myWinColor, myLoseColor;
   Weak<Node> myRays;  // shine behind a victory
   Weak<Animator> myAnimator;

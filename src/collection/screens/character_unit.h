@@ -30,8 +30,8 @@ class CharacterUnit : public Component {
   void UpdateLevel();
   void RefreshGray();  // shows a hero whom the player lacks in grey, with his price
   void Enabled() override;
-  COMPONENT(CharacterUnit, Component, myNameText, myIcon, myUpdateGray, myUseEquippedSkin, myPriceObj, myGrayUI,
-            myLevelTexts, myLevelObj, Optional, myCanBuyObj, myCannotBuyText, myLevelFullObjs, myLevelNotFullObjs,
+  COMPONENT(CharacterUnit, Component, myNameText, myIcon, myUpdateGray, myUseEquippedSkin, myPriceObj, myLevelTexts,
+            myLevelObj, Optional, myGrayUI, myCanBuyObj, myCannotBuyText, myLevelFullObjs, myLevelNotFullObjs,
             myFreeSize, myExperienceGo, myExperienceCount, myCarnivalCardObj, myNewObj, mySkillRedPoint)
 
  protected:

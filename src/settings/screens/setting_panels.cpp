@@ -2,7 +2,6 @@
 
 #include "protocol/text_utils.h"
 #include "settings/setting_manager.h"
-#include "settings/setting_requests.h"
 #include "shop/shop_manager.h"
 #include "shop/shop_requests.h"
 #include "ui/controls/drag_panels.h"

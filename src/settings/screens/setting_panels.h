@@ -1,6 +1,7 @@
 #pragma once
 // The windows that the settings lead to: the editor of the skill buttons, feedback, and gift codes.
 
+#include "settings/setting_requests.h"
 #include "ui/controls/single_request.h"
 #include "ui/dialogs/confirm_panel.h"
 
@@ -44,8 +45,6 @@ class BattleCustomPanel : public Component {
 };
 
 // ---- feedback and gift codes
-
-ENUM(FeedbackOption, OpponentStrong, OperationHard, PlayLittle, HotPhone, AwardLittle, NoneAspire)
 
 class FeedbackPanel : public Component {
  public:

@@ -162,6 +162,7 @@ class ChestCostProgressUI : public ChestWidget {
   Weak<Label> myText;
   Weak<Slider> mySlider;
   Weak<Node> myActiveEffect, myAtractTarget, myIconEffect, myIconEffectSlot;
+  Weak<Node> myShownIconEffect;  // the copy for the last icon that has arrived
   Weak<AttractEffect> myAttractEffect;
   Text myAttractSourceTag = "robot_screen";
   float myAttractCountPerValue = 1;  // icons that fly in for each unit
@@ -214,7 +215,9 @@ Routine ChestCostProgressUI::Play(int32_t pre, int32_t post) {
     myCurValue += 1 / myAttractCountPerValue;
     bool isLastIcon = myAttractEffect->myRemainCount() == 0;
     Show(isLastIcon ? post : std::min(ClampTo<int32_t>(myCurValue), post));
-    if (auto* effect = ItemParts::ShowCopy(myIconEffect, myIconEffectSlot)) effect->Destroy(kEffectTime);
+    ItemParts::Remove(myShownIconEffect);  // The glow of several at once would hide the chest.
+    myShownIconEffect = ItemParts::ShowCopy(myIconEffect, myIconEffectSlot);
+    if (myShownIconEffect) myShownIconEffect->Destroy(kEffectTime);
   });
   auto icons = ClampTo<int>(std::ceil(myAttractCountPerValue * static_cast<float>(post - pre)));
   // The icons fly on when this routine has ended. ItemChanged stops them.

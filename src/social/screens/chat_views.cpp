@@ -19,7 +19,12 @@
 
 using Channels = ChatChannelManager;
 
-static bool IsOwn(const ChatMessageInfo& line) { return line.PlayerId == Me().Id; }
+// Whether the player has written the line, or the server tells of him in his team's chat. Such news have no PlayerId,
+// but the name of the player of whom they tell.
+static bool IsOwn(const ChatMessageInfo& line) {
+  bool isTeamNews = line.PlayerId == 0 && Channels::GetChannelTypeByChannelId(line.ChannelId) == ChatChannelType::Team;
+  return line.PlayerId == Me().Id || (isTeamNews && line.Name == PlayerText::CleanName(Me().Name));
+}
 
 // What a tap on the line does. Nothing if its channel doesn't allow that: the line is then shown as it was written.
 static std::optional<ChatCommand> CommandOf(const ChatMessageInfo& line) {

@@ -5,15 +5,16 @@
 #include "engine/ui/canvas.h"
 #include "engine/ui/node_rect.h"
 
-// Beside an input field: the return key presses a button, and the player can write on.
+// Beside an input field: the return key presses a button. With myWritesOn, the player can write the next text at once.
 class PressOnReturn : public Component {
  public:
   void OnReturn();
   MESSAGES(OnReturn)
-  COMPONENT(PressOnReturn, Component, myButton)
+  COMPONENT(PressOnReturn, Component, myButton, myWritesOn)
 
  private:
   Weak<Button> myButton;
+  bool myWritesOn = true;
 };
 
 REGISTER_COMPONENT(PressOnReturn)
@@ -45,7 +46,7 @@ void InputFieldExt::Created() {
 void PressOnReturn::OnReturn() {
   auto& field = *node->Get<InputField>();
   if (field.GetText().empty()) return;
-  field.StartEditing();  // so that the player can write the next text at once
+  if (myWritesOn) field.StartEditing();
   if (myButton->IsActive() && myButton->IsInteractable()) myButton->Click();
 }
 

@@ -5,7 +5,9 @@
 #include "battle/objects/animation_controller.h"
 #include "battle_ui/hud/attach_labels.h"
 #include "battle_ui/hud/attach_ui.h"
+#include "battle_ui/hud/battle_msg.h"
 #include "battle_ui/hud/game_ui_root.h"
+#include "battle_ui/hud_utils.h"
 #include "core/to_number.h"
 #include "engine/animator.h"
 #include "engine/audio.h"
@@ -166,9 +168,12 @@ TEST_F(ModeScreens, TheCastleThatMustBeDefendedIsOnTheMapAndSeenAtTheEnd) {
   ASSERT_TRUE(Starts(kCastleMatch) && WaitUntilPlaying());
   EXPECT_TRUE(WaitFor("CastlePoint"));
   Kills(MyFighter());  // The last knock-out is shown first.
+  constexpr int32_t kWaves = 5;
+  Mine().SetScore(MyFighter().Faction(), kWaves);
   Mine().Finish(MyFighter().Faction());
   Wait(2.5);
   SavePicture("castle_stands");
+  EXPECT_EQ(TextOf("GameEndPanel/Score"), LanguageManager::GetText("end_waves_beaten", kWaves, kWaves));
   auto& shown = FollowCameraController::Instance()->myObserve;
   ASSERT_TRUE(shown);
   EXPECT_EQ(shown->Get<MyCharacter>()->myEntity->_ClassID, kCastle);
@@ -266,6 +271,34 @@ TEST_F(ModeScreens, TheLastOneWinsAndWhoFallsHasHisPlaceAtOnce) {
   Click("Record/Btn");  // while the others play on
   ASSERT_TRUE(WaitFor("MessageDialogEx"));
   EXPECT_EQ(TextOf("Line/Content"), LanguageManager::GetText("save_record_success"));
+}
+
+TEST_F(ModeScreens, WhoIsOutReadsWhoHasKnockedHimOutAndThenWhoHasWon) {
+  ASSERT_TRUE(Starts(kFreeFight));
+  StopRobots();
+  auto line = [](std::string_view key, const sim::Fighter& who) {
+    return LanguageManager::GetText(key, FactionName(who.self.Name, who.Faction()));
+  };
+  auto& killer = Foe();
+  Wait(2.5);  // Nobody can be hurt at first.
+  MyFighter().Hurt(MyFighter().self.Hp(), {.body = &killer});
+  ASSERT_TRUE(WaitFor("GameEndPanel/Score"));
+  Wait(0.2);
+  EXPECT_EQ(TextOf("GameEndPanel/Score"), line("hud_killed_by", killer));
+  Wait(0.8);
+  SavePicture("free_fight_knocked_out_first");
+  Wait(1.7);
+  SavePicture("free_fight_knocked_out");
+
+  std::vector<sim::Fighter*> others;
+  for (auto& seat : Mine().seats)
+    if (seat.fighter->Alive()) others.push_back(seat.fighter);
+  auto& winner = *others.back();
+  others.pop_back();
+  for (auto* other : others) Kills(*other);
+  EXPECT_EQ(TextOf("GameEndPanel/Score"), line("end_won_by", winner));
+  EXPECT_EQ(TextOf("GameEndPanel/Text"), LanguageManager::GetText("end_out", 6));
+  SavePicture("free_fight_decided");
 }
 
 TEST_F(ModeScreens, ADefendersCameraLooksTheOtherWay) {
@@ -515,6 +548,12 @@ TEST_F(ModeScreens, AHeldKickLobsTheBallAndAGoalIsCelebrated) {
   EXPECT_TRUE(heard.contains("groan"));
   EXPECT_EQ(TextOf("Factions/EnermyScore/Text"), "1");
   EXPECT_EQ(MyFighter().seat->data->OlongGoal, 1);
+
+  ASSERT_TRUE(WaitUntilPlaying());
+  Mine().Announce(MsgType::GAME_BALL_GOAL, List{Foe().Id(), /*cheerActionId=*/0, Foe().Faction()});
+  ASSERT_TRUE(WaitUntil([] { return FindVisible("RivalsGoal/Ribbon"); }, 1)) << "not the golden one of an own point";
+  Wait(0.8);
+  SavePicture("ball_rivals_goal");
 }
 
 TEST_F(ModeScreens, AfterTheWinningGoalNothingCoversTheWinners) {
@@ -738,6 +777,8 @@ TEST_F(ModeScreens, TheLastRivalOfARelayIsAnnounced) {
   Kills(*Mine().SeatOf(103)->fighter);
   ASSERT_TRUE(WaitUntil([] { return FindVisible("LastFighter/Content"); }, 1));
   EXPECT_EQ(TextOf("LastFighter/Content/Title"), LanguageManager::GetText("turn_last_rival"));
+  // The banner of a double knock-out often comes at the same moment. The picture shows both.
+  BattleMsgManager::Instance()->ShowBattleMsg("battle_msg_kill_2", Me().Id, 103, BattleMsgManager::ComboKillPriority);
   Wait(0.5);
   SavePicture("relay_last");
   Wait(4);

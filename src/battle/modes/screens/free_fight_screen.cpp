@@ -8,6 +8,7 @@
 #include "battle_ui/hud_utils.h"
 #include "battle_ui/mini_map/mini_map_managers.h"
 #include "battle_ui/mini_map/mini_map_points.h"
+#include "model/scene_entities.h"
 
 class GameFreeFightUI : public SurvivalUI {
  public:
@@ -62,6 +63,8 @@ void GameFreeFightUI::MyGame_OnAddEntity(const Ref<GameEntity>& entity) {
     UpdateLeft();
     UpdateTotal();
   }
+  // From now on fog closes in on the middle of the map.
+  if (entity.As<ReduceRegionEntity>()) ShowBattleMessage("arena_fog_comes");
 }
 
 // In some matches the dead come back; their side counts again then. OnRelive is raised while the death still runs, so
