@@ -364,8 +364,8 @@ static bool MustTitlesWait() {
   using W = WindowName;
   auto& windows = *WindowManager::Instance();
   if (windows.FindOpen(W::BOSS_CHALLENGE_COMPLETE_PANEL)) return true;
-  // The other two come through the queue of windows, and titles wait for them there, too. But while a fullscreen window
-  // is open, the queue stands still, which can last long in a team's room. Titles don't wait for the queue then.
+  // The other two mostly come through the queue of windows, and titles wait for them there, too. But while a fullscreen
+  // window is open, the queue stands still, which can last long in a team's room. Titles don't wait for the queue then.
   bool isQueueHeld = windows.HasFullscreenWindow();
   for (auto window : {W::RANK_CHANGE_PANEL, W::SHARE_FOOTBALL_PANEL})
     if (windows.FindOpen(window) || (windows.IsInQueue(window) && !isQueueHeld)) return true;

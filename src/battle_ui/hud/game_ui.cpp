@@ -96,8 +96,8 @@ static void ShowJoyAndGrief(int32_t winFaction) {
   }
 }
 
-// Closes the windows that the player has opened and could still close himself: the settings, the choice of a hero, a
-// gift, a question. Without this they would lie below the word that tells the result, and take no touch any more.
+// Closes the windows that the player has opened and could still close himself: the settings, a gift, a question.
+// Without this they would lie below the word that tells the result, and take no touch any more.
 static void CloseDialogs() {
   auto& windows = *WindowManager::Instance();
   auto open = windows.myWindowList;  // a copy, as Close changes the list

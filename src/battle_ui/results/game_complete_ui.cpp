@@ -147,7 +147,8 @@ void GameEndPanel::ShowOutcome() {
 
   // Where the last side wins, a loser has no use for the score.
   bool isLastSideTheWinner = Result::CompleteType == GameCompleteType::Chiji;
-  if (!isLastSideTheWinner || HasWon()) return Parts::SetText(myScore, FinalScore());
+  bool isWinner = HasWon() && !MeManager::Instance()->IsObserve;  // Spectators read who has won, whomever they follow.
+  if (!isLastSideTheWinner || isWinner) return Parts::SetText(myScore, FinalScore());
   FindKiller();
   Text winners = WinnersLine();
   Parts::SetText(myScore, winners.empty() ? myKillerLine : winners);

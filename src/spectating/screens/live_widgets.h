@@ -14,7 +14,7 @@ struct LVGameInfo;
 
 class LiveGameItem : public Component {
  public:
-  Weak<MessageBlock> myBlock;  // covers the screen until the match is entered; set by the script that starts DelayClose
+  Weak<MessageBlock> myBlock;  // covers the screen until the match is entered; for scripts that start DelayClose
   void Init(const Ref<LVGameInfo>& info);
   Routine DelayClose();
   COMPONENT(LiveGameItem, Component, myBtn, myGameTypeName, myName, myTime, myPopular)
