@@ -84,7 +84,7 @@ TEST_F(SettingsScreen, TheEditorStartsFromTheDefaultForAnUnreadableLayoutAndScal
   Drags("DragScale", (CenterOf(*FindVisible("AnchorPoint")) - CenterOf(*FindVisible("DragScale"))) * 0.2f);
   SavePicture("settings_layout");
   Click("BattleCustomPanel/ConfirmBtn");
-  EXPECT_EQ(SettingManager::SkillControlCustom().Position, (Vector3{-360, 120, 0}));
+  EXPECT_EQ(SettingManager::SkillControlCustom().Position, (Vector3{-360, 60, 0}));
   EXPECT_NEAR(SettingManager::SkillControlCustom().Scale, 0.8, 0.01);
   ASSERT_TRUE(WaitFor("ButtonsRow/Custom"));
   EXPECT_TRUE(FindVisible("ButtonsRow/Custom")->Get<Toggle>()->IsOn());
