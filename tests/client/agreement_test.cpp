@@ -67,6 +67,7 @@ bool MayLookDifferent(const std::string& line) {
       {"/Fog", "likewise: on the mini-map"},
       {"/OwnHealth", "likewise"},
       {"/PlanePoint", "likewise: the airship is only passing"},
+      {"/WeaponPoint", "likewise: a weapon that has lain there for long is taken away"},
       {"/AngerSlider", "likewise"},
       {"/Bag/", "a robot has played for him"},
       {"/HammerPoint", "likewise"},
