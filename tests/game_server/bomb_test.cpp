@@ -56,6 +56,22 @@ TEST_F(HarborBomb, WhatLiesAboutGoesWithTheRound) {
   EXPECT_EQ(CountThingsOnGround(), 0);
 }
 
+TEST_F(HarborBomb, NothingStaysOpenOrAloneOverTheResult) {
+  ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(kBombMatch)));
+  StopRobots();
+  Click("VoiceBtn/Btn");
+  ASSERT_TRUE(FindVisible("VoiceBtn/MsgList"));
+  ASSERT_TRUE(WaitUntil([&] { return !Bombs().IsStarted; }, 60));
+  EXPECT_FALSE(FindVisible("VoiceBtn/MsgList"));
+
+  EXPECT_TRUE(FindVisible("Players/SelfRole"));
+  Mine().Finish(/*winFaction=*/0);
+  ASSERT_TRUE(WaitFor("GameEndPanel"));
+  Wait(1.2);
+  SavePicture("bomb_match_over");
+  EXPECT_FALSE(FindVisible("Players/SelfRole"));
+}
+
 TEST_F(HarborBomb, AfterABlowPlantingBeginsAnewWhileTheButtonIsHeld) {
   constexpr float kPlaceTime = 2.5f;
   ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(kBombMatch)));

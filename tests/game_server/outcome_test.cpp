@@ -239,6 +239,27 @@ TEST_F(Outcome, TheWarningOfTheFogGoesWithTheFallen) {
   EXPECT_TRUE(WaitUntil([&] { return !IsWarnedOfFog(); }, 1)) << "A line would stay for two seconds.";
 }
 
+TEST_F(Outcome, TheFogOfARoyaleIsAnnouncedAndWhoFallsToItIsToldSo) {
+  ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(kRoyale)));
+  StopRobots();
+  auto isAnnounced = [] {
+    return FindVisible("Common/Background/Text") &&
+           TextOf("Common/Background/Text") == LanguageManager::GetText("arena_fog_comes");
+  };
+  ASSERT_TRUE(WaitUntil(isAnnounced, 40));
+  Wait(0.5);
+  SavePicture("royale_fog_comes");
+  // The corner that is farthest from where the fog leaves room.
+  Vector3 center = Mine().game.To<GameChiji>().Center;
+  StandAt({center.x > 0 ? -34.f : 34.f, 0, center.z > 0 ? -34.f : 34.f});
+  MyFighter().Hurt(MyFighter().self.Hp() - 1);
+  ASSERT_TRUE(WaitUntil([] { return FindVisible("GameEndPanel/Score"); }, 30));
+  Wait(0.2);
+  EXPECT_EQ(TextOf("GameEndPanel/Score"), LanguageManager::GetText("killer_fog"));
+  Wait(2);
+  SavePicture("royale_fog_out");
+}
+
 TEST_F(Outcome, TheFogOfAFreeFightIsAnnouncedAndWhoStandsInItIsWarned) {
   constexpr float kRadius = 27;  // of the free place, in metres
   constexpr float kLostASecond = 0.16f;

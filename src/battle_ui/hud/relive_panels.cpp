@@ -6,6 +6,7 @@
 #include "battle_ui/hud_utils.h"
 #include "engine/seconds_passed.h"
 #include "model/character_actions.h"
+#include "model/game_modes.h"
 #include "presentation/follow_camera.h"
 #include "spectating/observe_requests.h"
 #include "ui/controls/ugui_event_listener.h"
@@ -23,6 +24,15 @@ float GetSecondsUntilRelive(const CharacterEntity& dead, float reliveTime) {
   return death ? std::max(1.f, std::ceil(reliveTime - TimeManager::CalcTimeElapsed(death->StartTime()))) : reliveTime;
 }
 
+// Whether the player's character is in the poison of a battle royale. That is no object, so it can't be the killer.
+static bool IsInPoison() {
+  auto royale = MeManager::MainGame().As<GameChiji>();
+  auto me = MeManager::MainCharacter();
+  if (!royale || !me) return false;
+  auto circle = royale->GetSafeCircle();
+  return circle.shown && Vector3::Distance(me->node->Position(), circle.center) > circle.radius;
+}
+
 Text TellKiller(const SceneObject* killer, const Text& byCharacter, const Text& byNobody) {
   auto entity = killer && killer != MeManager::MainCharacter().get() ? killer->myEntity : nullptr;
   if (auto character = entity.As<CharacterEntity>()) {
@@ -31,7 +41,7 @@ Text TellKiller(const SceneObject* killer, const Text& byCharacter, const Text& 
     return LanguageManager::GetText(byCharacter, FactionName(name, character->Faction));
   }
   if (entity && !entity->Info()->KillerText.empty()) return LanguageManager::GetText(entity->Info()->KillerText);
-  return LanguageManager::GetText(byNobody);
+  return LanguageManager::GetText(!killer && IsInPoison() ? "killer_fog" : byNobody);
 }
 
 void MeRelivePanel::Init(SceneObject* killer, float reliveTime) {

@@ -16,8 +16,9 @@ float GetSecondsUntilRelive(const CharacterEntity& dead, float reliveTime);
 // Who or what has killed the character whose death that is; null if it is no longer in the match.
 MyGameObject* GetKiller(const BaseAction& death);
 
-// "X has knocked you out": X is a player or a monster, and `byCharacter` the text's key. A thing has words of its own.
-// In all other cases the player is told the text of `byNobody`. The killer may be null.
+// "X has knocked you out": X is a player or a monster, and `byCharacter` the text's key. A thing has words of its own,
+// and so has the poison of a battle royale. In all other cases the player is told the text of `byNobody`. The killer
+// may be null.
 Text TellKiller(const SceneObject* killer, const Text& byCharacter, const Text& byNobody);
 
 // The window that tells the player who has knocked him out, and counts the seconds until he is back. It closes then.

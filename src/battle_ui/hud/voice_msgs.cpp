@@ -92,8 +92,10 @@ void VoiceMsgItem::Init(VoiceMsgType type) {
 void VoiceMsgUI::Init() {
   myBtn->OnClick.Add(this, [this] { MsgList->SetActive(!MsgList->IsActiveSelf()); });
   RefreshVoiceList();
-  // The open list would cover the word that tells the result.
+  // The open list would cover the word that tells the result of the match or of a round.
   mySubscriptions.Add(MeManager::MainGame()->OnGameComplete, this, &VoiceMsgUI::HideMsgList);
+  if (auto rounds = MeManager::MainGame().As<GameTeamMatch>())
+    mySubscriptions.Add(rounds->MatchEndEvent, this, &VoiceMsgUI::HideMsgList);
   auto bombs = MeManager::MainGame().As<GameTeamC4>();  // there the calls go by the side's role
   if (!bombs) return;
   mySubscriptions.Add(bombs->StartMatchEvent, this, &VoiceMsgUI::RefreshVoiceList);

@@ -181,8 +181,11 @@ void ChijiUI::EachFrame() {
     OnCountStart();
   }
   float left = SecondsUntilClosing(*myGame);
-  mySafeCount->SetActive(myCountDownStart && left >= 0);
-  if (mySafeCount->IsActiveSelf()) ShowNumber(mySafeCountText, static_cast<int32_t>(left));
+  bool counts = myCountDownStart && left >= 0;
+  bool poisonBeginsToMove = mySafeCount->IsActiveSelf() && !counts;
+  if (poisonBeginsToMove) ShowBattleMessage("arena_fog_comes");
+  mySafeCount->SetActive(counts);
+  if (counts) ShowNumber(mySafeCountText, static_cast<int32_t>(left));
 }
 
 // While his mates can still bring him back, a dead player watches. After that he may also leave by the exit button.
