@@ -41,6 +41,7 @@
 #include "teams/team_manager.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
+#include "ui/windows/window_parts.h"
 
 REGISTER_COMPONENT(LobbyUIRoot)
 REGISTER_COMPONENT(LobbyUIBase)
@@ -247,16 +248,26 @@ void LobbyUIRoot::PlayerPunishHandler() {
   for (auto* items : {&awards.AwardDictOnGameComplete, &awards.AwardDict}) items->erase(PlayerItemType::Score);
 }
 
-// A match that the player has left costs him credit only when it ends. By then he is in the lobby, or in the next
-// match.
-void LobbyUIRoot::TellLostCredit() {
+static void TellLostCreditUnlessDialogIsSeen() {
   static int32_t sPlayerId = 0;
   static int32_t sKnownCredit = 0;
-  auto& me = Me();
-  int32_t lost = me.Id == sPlayerId ? sKnownCredit - me.CreditScore() : 0;
-  sPlayerId = me.Id;
-  sKnownCredit = me.CreditScore();
+  auto& player = MeManager::MainPlayer();
+  if (!player) return;
+  if (player->Id != sPlayerId) sKnownCredit = player->CreditScore();
+  sPlayerId = player->Id;
+
+  // The line would cover the dialog's heading. Instance_OnWindowClosed tries again.
+  if (ClearOfDialogs::IsDialogSeen()) return;
+  int32_t lost = sKnownCredit - player->CreditScore();
+  sKnownCredit = player->CreditScore();
   if (lost > 0) Prompts::Toast("credit_lost", lost);
+}
+
+// A match that the player has left costs him credit only when it ends. By then he is in the lobby, or in the next
+// match. It may cost him a star as well, and the window for that opens a moment later. So the credit waits a little.
+void LobbyUIRoot::TellLostCredit() {
+  constexpr double kWindowsAreOpen = 0.5;  // seconds
+  After(kWindowsAreOpen, TellLostCreditUnlessDialogIsSeen);
 }
 
 // The player has lost a card in place of a star. His stars are as before, so the old and the new values are the same.
@@ -285,6 +296,7 @@ void LobbyUIRoot::UnlockBlackMarketHandler() {
 }
 
 void LobbyUIRoot::Instance_OnWindowClosed(Node&) {
+  TellLostCredit();
   // With each window that closes, the next one that waits may open: the rewards first. While the gift for a player who
   // is back after a long time is being opened, nothing may come between its windows.
   if (myIsLastLongReturning || CheckPopupNextReward()) return;

@@ -292,6 +292,14 @@ INSTANTIATE_TEST_SUITE_P(, Refused,
 TEST_F(WayIn, ThePlayerChoosesHisLanguage) {
   KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
   ASSERT_TRUE(WaitFor("OldLoginBtn"));
+  Click("OldLoginBtn");
+  PressBack();
+  EXPECT_FALSE(FindVisible("OldLoginPanel"));
+  Click("Language");
+  PressBack();
+  Wait(0.1);
+  EXPECT_FALSE(FindVisible("Language/Option"));
+
   std::string first = SettingManager::Language(), before = TextOf("OldLoginBtn");
   Click("Language");
   auto choices = FindVisible("Language")->GetAll<Toggle>();

@@ -440,6 +440,12 @@ TEST_F(MatchScreen, TheStoreSellsAndGivesTheButtonsBack) {
 
   Click("ShopBtn");
   ASSERT_TRUE(WaitFor("StoreMenu"));
+  PressKey(KeyCode::Escape);
+  EXPECT_FALSE(FindVisible("StoreMenu"));
+  EXPECT_TRUE(WaitFor("BtnA/ThrowObj"));
+
+  Click("ShopBtn");
+  ASSERT_TRUE(WaitFor("StoreMenu"));
   auto heard = SoundsOfTheEnd(MeManager::Faction());
   EXPECT_FALSE(FindVisible("StoreMenu")) << "it would cover the heroes, and nobody could close it";
   EXPECT_TRUE(heard.contains("win"));

@@ -114,7 +114,10 @@ TEST_F(RankedMatch, AStarThatGoesLaterIsToldOverTheRoomOfTheTeam) {
   ASSERT_TRUE(WaitFor("RankChangePanel/CloseText"));
   EXPECT_EQ(TextOf("RankChangePanel/Title"), LanguageManager::GetText("score_down"));
   SavePicture("star_lost_later");
+  EXPECT_FALSE(FindVisible("SystemMsgPanel/MsgText")) << "it would cover the heading";
   Click("RankChangePanel/CloseBtn");
+  auto credit = LanguageManager::GetText("credit_lost", 5);
+  EXPECT_TRUE(WaitUntil([&] { return TextOf("SystemMsgPanel/MsgText") == credit; }));
   Wait(0.5);
   EXPECT_TRUE(FindVisible("TeamPanel") && !FindVisible("RankChangePanel"));
 }

@@ -348,6 +348,17 @@ TEST_F(Letters, OneThatIsOpenedWhileAllAreClaimedShowsNoError) {
   EXPECT_FALSE(FindVisible("MessageDialog"));
 }
 
+TEST_F(Letters, ATapThatEndsAfterAllAreClaimedOpensNoneOverTheGifts) {
+  Click("MailBtn");
+  ASSERT_TRUE(WaitFor("WithItems/GetBtn"));
+  Wait(0.5);
+  Input::Press(CenterOf(*FindVisible("MailPanel/WithItems")));
+  FindVisible("Buttons/GetBtn")->Get<Button>()->OnClick();
+  ASSERT_TRUE(WaitUntil([] { return WindowManager::Instance()->GetTopPage()->node->name != "MailPanel"; }));
+  Input::Release();
+  EXPECT_FALSE(FindVisible("MailDetailPanel"));
+}
+
 TEST_F(Letters, AnOpenOneKnowsAfterALostLinkThatItsItemsWereTaken) {
   ExpectError("");  // of the broken link
   Click("MailBtn");

@@ -260,6 +260,10 @@ TEST_F(Watching, AnotherClientsMatchIsJoinedInItsMiddleAndSeenToItsEnd) {
   ExpectToSee(EndingOf(match));
   EXPECT_FALSE(FindVisible("SelectVoucherPanel")) << "it would lie below the word that the match is over";
   EXPECT_FALSE(FindVisible("GameObserveUI/Input")) << "the comments close with the match";
+  for (auto* button : {"ExitBtn", "RewardBtn", "UnFollowBtn", "FollowBtn"}) {
+    auto* shown = FindVisible(button);
+    EXPECT_TRUE(!shown || IsTouchable(*shown)) << button;
+  }
   Click("GameEndPanel/Btn");
   EXPECT_TRUE(IsInLobby());
   EXPECT_FALSE(FindVisible("MessageDialog"));

@@ -474,6 +474,7 @@ TEST_F(Teams, TheHallFiltersItsTeamsAndComesBackAfterOneIsLeft) {
   Input::SetKeyHeld(KeyCode::Return, true);
   Input::SetKeyHeld(KeyCode::Return, false);
   ASSERT_TRUE(WaitFor("MessageDialog"));
+  EXPECT_TRUE(InputField::Focused()) << "he can mend the number";
   EXPECT_FALSE(MeManager::MainTeam());
 }
 

@@ -3,7 +3,6 @@
 #include "battle/actions/action_agent.h"
 #include "battle/modes/mode_requests.h"
 #include "battle/objects/my_character.h"
-#include "battle_ui/hud/game_ui_root.h"
 #include "battle_ui/hud_utils.h"
 #include "model/spawn_entities.h"
 #include "ui/controls/toggles.h"
@@ -83,13 +82,9 @@ void StoreMenu::Show() {
       static_cast<float>(myStore->ManualStoreInfo()->OpenTime) - TimeManager::CalcTimeElapsed(myStore->LastOpenTime());
   Parts::Show(myDisableCountdown, secondsOpen > 0);
   if (myDisableCountdown && secondsOpen > 0) myDisableCountdown->StartCountdown(static_cast<int32_t>(secondsOpen));
-  GameUIRoot::Instance()->HideFrontBtns(*this, /*hide=*/true);
 }
 
-void StoreMenu::Hide() {
-  node->SetActive(false);
-  GameUIRoot::Instance()->HideFrontBtns(*this, /*hide=*/false);
-}
+void StoreMenu::Hide() { node->SetActive(false); }
 
 void ManualStoreProductUI::Init(int32_t storeId, const ManualStoreEntity& store, const Text& tab) {
   for (auto& group : store.ProductDict.at(tab))

@@ -117,6 +117,9 @@ class LostOrDrawnTitle : public Component {
 REGISTER_COMPONENT(LostOrDrawnTitle)
 
 void GameEndPanel::Enabled() {
+  // Spectators can still like the players and reward them, or leave by their own button. So no mask covers these.
+  if (MeManager::Instance()->IsObserve) node->Get<PopupWindow>()->myMaskType = WinMaskType::None;
+
   auto& game = MeManager::MainGame();
   if (!game || !game->End) return;
   myKillerLine = Empty;  // of the last match

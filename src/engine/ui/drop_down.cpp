@@ -14,6 +14,11 @@ constexpr int32_t kListOrder = 30000;  // above all windows
 class DropDownBlocker : public Component, public IPressHandler {
  public:
   Weak<DropDown> owner;
+  Weak<Node> list;
+  // A component on the list may hide it, as by the Escape key. It is then closed.
+  void EachFrame() override {
+    if (owner && list && !list->IsActiveSelf()) owner->Close();
+  }
   void OnPointerDown(PointerEvent&) override {
     if (owner) owner->Close();
   }
@@ -75,6 +80,7 @@ void DropDown::Open() {
   myList = list;
   list->GetOrAdd<Canvas>()->order = kListOrder;
   list->SetActive(true);
+  blocker->Get<DropDownBlocker>()->list = list;
   auto firstRow = list->GetBelow<Toggle>(/*includeInactive=*/true);
   if (!firstRow) return;
   float rowHeight = firstRow->node->rect->Height();

@@ -156,6 +156,10 @@ void MailUnit::Refresh() {
 }
 
 void MailUnit::HandleOnRead() {
+  // While the finger was still down, another window may have opened over the list, such as that of gifts which the
+  // player has just claimed. The letter would cover it.
+  if (WindowManager::Instance()->GetTopPage() != node->GetAbove<PopupWindow>().get()) return;
+
   auto info = Me().MailInfoDict.Get(myMail->Id);
   bool isUnread = info && info->State == MailState::None;
   // A refusal isn't shown: a tap on "Get" may just have made the letter more than read.

@@ -62,8 +62,10 @@ void HidesOnEscape::Enabled() {
 }
 
 void HidesOnEscape::EachFrame() {
+  if (!Input::KeyWentDown(KeyCode::Escape)) return;
   bool liesInWindow = bool(node->GetAbove<PopupWindow>());
-  if (!liesInWindow && Input::KeyWentDown(KeyCode::Escape)) node->SetActive(false);
+  // While a dialog lies over this part, the key is meant for the dialog.
+  if (!liesInWindow && !ClearOfDialogs::IsDialogSeen()) node->SetActive(false);
 }
 
 void HidesOnEscape::Disabled() {

@@ -51,6 +51,15 @@ TEST_F(BossChallenge, ATeamNeedsTheTicketOfItsLevelAndItsMatchTakesOne) {
   Wait(0.5);
   SavePicture("boss_panel");
 
+  for (int twice = 0; twice < 2; ++twice) {
+    Click("LevelSelector");
+    EXPECT_TRUE(FindVisible("LevelSelector")->Get<DropDown>()->IsOpen());
+    PressBack();
+    Wait(0.5);
+    ASSERT_TRUE(FindVisible("BossPanel")) << "the key closes only the list";
+    EXPECT_FALSE(FindVisible("LevelSelector")->Get<DropDown>()->IsOpen());
+  }
+
   Choose(2);
   Click("BossPanel/StartBtn");
   ASSERT_TRUE(WaitFor("MessageDialog"));
