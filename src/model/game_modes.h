@@ -137,6 +137,8 @@ struct GameChiji : Game {
     bool shown = false;  // from the moment that the first one begins to close
     bool final = false;
     DESCRIBE(Circle, center, radius, shown, final)
+
+    bool IsPoisonAt(const Vector3& place) const { return shown && Vector3::Distance(place, center) > radius; }
   };
   Circle GetSafeCircle() const;               // now
   Circle GetSafeCircle(float seconds) const;  // since the step began

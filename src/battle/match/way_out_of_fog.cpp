@@ -19,14 +19,6 @@ class WayOutOfFog : public GameUIBase {
 };
 REGISTER_COMPONENT(WayOutOfFog)
 
-// The way from this place to the middle of a circle without fog. Nothing if the place lies in the circle.
-static std::optional<Vector3> WayInto(Vector3 center, float radius, const Vector3& place) {
-  Vector3 toMiddle = center - place;
-  toMiddle.y = 0;
-  if (toMiddle.Length() < radius) return {};
-  return toMiddle;
-}
-
 // The way from this place out of the fog. Nothing if the place is free of it, or if no such place is left.
 static std::optional<Vector3> WayOut(const Vector3& place) {
   if (auto arena = MeManager::MainGame().As<GameTeamArena>(); arena && arena->IsStarted) {  // A round runs.
@@ -38,10 +30,13 @@ static std::optional<Vector3> WayOut(const Vector3& place) {
   }
   if (auto royale = MeManager::MainGame().As<GameChiji>(); royale && royale->Started) {
     auto circle = royale->GetSafeCircle();
-    if (circle.shown && !circle.final) return WayInto(circle.center, circle.radius, place);
+    if (circle.IsPoisonAt(place) && !circle.final) return circle.center - place;
   }
-  // In a free fight a circle comes after a while.
-  if (auto circle = ReduceRegionObject::Instance()) return WayInto(circle->node->Position(), circle->Radius(), place);
+  // In a free fight a circle without fog comes after a while.
+  if (auto circle = ReduceRegionObject::Instance()) {
+    Vector3 toMiddle = circle->node->Position() - place;
+    if (toMiddle.Length() > circle->Radius()) return toMiddle;
+  }
   return {};
 }
 
@@ -61,6 +56,7 @@ void WayOutOfFog::EachFrame() {
     return;
   }
 
+  way->y = 0;  // The arrow lies on the ground even if the hero flies.
   myArrow->SetPosition(me->node->Position());
   myArrow->SetRotation(Quaternion::LookRotation(*way));
   if (FrameTime::now < myNextWarning) return;

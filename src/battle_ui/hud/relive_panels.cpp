@@ -28,9 +28,7 @@ float GetSecondsUntilRelive(const CharacterEntity& dead, float reliveTime) {
 static bool IsInPoison() {
   auto royale = MeManager::MainGame().As<GameChiji>();
   auto me = MeManager::MainCharacter();
-  if (!royale || !me) return false;
-  auto circle = royale->GetSafeCircle();
-  return circle.shown && Vector3::Distance(me->node->Position(), circle.center) > circle.radius;
+  return royale && me && royale->GetSafeCircle().IsPoisonAt(me->node->Position());
 }
 
 Text TellKiller(const SceneObject* killer, const Text& byCharacter, const Text& byNobody) {
