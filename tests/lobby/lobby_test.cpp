@@ -770,7 +770,7 @@ TEST_F(Lobby, TheCatsBowlOpensOnceForACardsReward) {
   for (auto* player : {&Me(), &MeOnServer()}) AddMonthlyCard(*player, now, /*expires=*/now + kHour);
   Wait(5.1);
   EXPECT_TRUE(FindVisible("Bowl/CanOpen"));
-  TapObject("CatBtn");
+  TapObject("CanOpen");
   EXPECT_TRUE(WaitUntil([] { return FindVisible("Bowl/Open"); }, 2));
   Wait(1);
   EXPECT_TRUE(FindVisible("Bowl/Open"));
