@@ -185,11 +185,12 @@ void GuildMemberItem::Transfer(const PlayerBriefInfo& member) {
 
 // ---- the window
 
-// If the page of another guild is open, it stays below this one, and the player comes back to it.
+// The player may have come here from the page of a guild, through other windows that cover it. That page stays open,
+// and he comes back to it.
 void GuildPanel::Open(const Ref<Guild>& guild) {
   auto& windows = *WindowManager::Instance();
   auto* open = windows.FindOpen(DescribedName);
-  if (open && open->node->Get<GuildPanel>()->myGuild->Id != guild->Id) windows.LeaveOpen(DescribedName);
+  if (open && open != windows.GetTopPage()) windows.LeaveOpen(DescribedName);
   WindowManager::Open<GuildPanel>()->Init(guild, /*isOpening=*/true);
 }
 
