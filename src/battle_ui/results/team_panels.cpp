@@ -44,7 +44,7 @@ void CompleteCharacterItem::Created() {
   UGUIEventListener::Get(*node).onClick.Add(this, [this](Node&) { HandleOnClick(); });
   myAccusationBtn->OnClick.Add(this, &CompleteCharacterItem::HandleOnAccusationClick);
   myLikeBtn->OnClick.Add(this, &CompleteCharacterItem::OnLikeClick);
-  MyEventManager::OnGameEndLike.Add(this, [this](int32_t target, int32_t) {
+  MyEventManager::OnGameEndLike.Add(this, [this](int32_t target, int32_t /*whoLikesHim*/) {
     if (myCharacterInfo && target == myCharacterInfo->PlayerId)
       ShowNumber(myLikeCount, Result::LikeCountDict.Get(target));
   });
@@ -181,6 +181,7 @@ void GameTeamCompletePanel::Init(const CompleteInfos& characterList, const Ref<C
   }
   if (IsWorthAward(rewardList)) InitAward(rewardList, moneyReason);
   auto longestRow = static_cast<int32_t>(std::max(myMeSlot->Children().size(), myEnemySlot->Children().size()));
+  // The layout goes by the seats of a side, even if some of them stayed empty.
   LayOut(std::max(gameInfo.FactionPlayerCount.empty() ? 0 : gameInfo.FactionPlayerCount.front(), longestRow));
   if (isPrivate || !gameInfo.AccusationGame) Parts::Show(myAccusationBtn, false);
 }
