@@ -187,7 +187,9 @@ void BattleTaskPanel::RefreshDailyTipItem() {
     myDailyNextRefreshTime->text = TimeUntil(since.AddMilliseconds((waiting + 1) * kTaskPeriod));
 }
 
+// The dot on a button that tells of tasks whose reward waits.
 class BattleTaskRedPoint : public RedPoint {
+  // Called when the player's record has come, and for each new one. Add replaces the listener of the last call.
   void HandlePlayerUpdate() override {
     MyEventManager::OnTaskUpdate.Add(this, &BattleTaskRedPoint::Refresh);
     Refresh();

@@ -150,6 +150,7 @@ TopType ScoreTopField::GetTopType() const {
 // ---- the window
 
 void TopPanel::Created() {
+  // Called for each new record of the player. If it is still the old one, Add replaces the listener that is there.
   auto followLevel = [this] {
     Me().OnLevelUpdate.Add(this, [this](Player&) { ShowHistoryButton(); });
     ShowHistoryButton();
