@@ -151,7 +151,9 @@ TEST_P(TeamResult, TellsOfMedalsAndCanShowHisRowAlone) {
   Click("CloseBtn");
   Wait(2);
   SavePicture("medals");
-  for (auto* medal : {"Medals/Medal1", "Medals/Medal2", "Medals/Medal3"}) EXPECT_TRUE(FindVisible(medal)) << medal;
+  // The best player of the winners gets four.
+  for (auto* medal : {"Medals/Medal1", "Medals/Medal2", "Medals/Medal3", "Medals/Medal4"})
+    EXPECT_TRUE(FindVisible(medal)) << medal;
 }
 
 TEST_P(TeamResult, ARivalsCardShowsHisStarsAndNotHisPoints) {
