@@ -90,6 +90,7 @@ TEST_F(Collecting, ABoughtHeroIsChosenAndStandsInTheLobby) {
   Click("BuyConfirmPanel/Money");
   TakeRewards();
   EXPECT_LT(Me().Money(), 20'000);
+  EXPECT_TRUE(FindVisible("ShareHeroBtn"));
   EXPECT_FALSE(FindVisible("StateText"));  // he isn't the one yet
   Click("EquipSkinBtn");
   ASSERT_TRUE(WaitFor("StateText"));
@@ -314,6 +315,11 @@ TEST_F(Collecting, AKitIsPreviewedWornLockedAndTakenOff) {
   Click(*FindVisible("Looks")->Children()[1]);
   Wait(0.2);
   EXPECT_EQ(TextOf("WeaponName"), LanguageManager::GetText("weapon_skin_6700"));
+  Click("SkinBtn");
+  Look("weapon_skin_worn");
+  auto isMarked = [](int look) { return FindVisible("Looks")->Children()[look]->Child("WornObj")->IsActiveSelf(); };
+  EXPECT_TRUE(isMarked(1) && !isMarked(0));
+  PressBack();
   Click("ShowAllToggle");
   ClickKit("FreeKitGrid", 4004);
   Look("kit_other_weapon");
@@ -496,6 +502,7 @@ TEST_F(Collecting, TheBagUsesChoosesDecoratesAndSells) {
   Click("MessageDialog/CloseBtn");
   Click(*FindVisible("Options/ToggleGroup")->Children()[2]);
   Look("bag_choice");
+  EXPECT_EQ(TextOf("ItemIconDescObj/Desc"), "今天也要吃三碗\n你还没有奥托，得到英雄后才能使用。");
   Click("SelectableItemPanel/ConfirmBtn");
   if (Me().ExistCollection(5400)) Click("SelectableItemPanel/ConfirmBtn");  // the first touch closed the tooltip
   TakeRewards();
