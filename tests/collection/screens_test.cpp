@@ -485,9 +485,14 @@ TEST_F(Collecting, AWindowsListIsDrawnMoreOftenWhileItMoves) {
 TEST_F(Collecting, TheBagUsesChoosesDecoratesAndSells) {
   Click("BagBtn");
   Look("bag");
+  Gets({{5300, 1}});
   ClickInBag(5300);
+  int32_t cards = Me().GetCollectionAmount(5300);
   Click("UseBtn");
+  ASSERT_TRUE(WaitFor("AffectPropItemRewardPanel"));
+  Click("UseBtn");  // while the first gain is still shown
   Look("bag_used");
+  EXPECT_EQ(Me().GetCollectionAmount(5300), cards - 2);
   ASSERT_TRUE(WaitUntil([] { return !FindVisible("AffectPropItemRewardPanel"); }, 5));
   int32_t afterUse = Me().Money();
   EXPECT_GT(afterUse, 20'000);
@@ -502,7 +507,8 @@ TEST_F(Collecting, TheBagUsesChoosesDecoratesAndSells) {
   Click("MessageDialog/CloseBtn");
   Click(*FindVisible("Options/ToggleGroup")->Children()[2]);
   Look("bag_choice");
-  EXPECT_EQ(TextOf("ItemIconDescObj/Desc"), "今天也要吃三碗\n你还没有奥托，得到英雄后才能使用。");
+  auto needsHero = LanguageManager::GetText("buy_lacks_hero", LanguageManager::GetText("character_102"));
+  EXPECT_TRUE(TextOf("ItemIconDescObj/Desc").ends_with(needsHero));
   Click("SelectableItemPanel/ConfirmBtn");
   if (Me().ExistCollection(5400)) Click("SelectableItemPanel/ConfirmBtn");  // the first touch closed the tooltip
   TakeRewards();
