@@ -1,5 +1,6 @@
 // Results that no server should send: none may keep the player from the lobby.
 
+#include "battle_ui/results/duel_panels.h"
 #include "battle_ui/results/match_table.h"
 #include "battle_ui/results/team_panels.h"
 #include "engine/template.h"
@@ -103,6 +104,23 @@ TEST_F(ResultWindows, TheBestPlayerIsPraisedForWhatCountedInTheMode) {
     panel->Init(*mvp, {});
     EXPECT_EQ(TextOf("GameCompleteMvpPanel/Feat"), LanguageManager::GetText(key, 13));
     WindowManager::Instance()->DestroyWindow("GameCompleteMvpPanel");
+    Wait(0.1);
+  }
+}
+
+TEST_F(ResultWindows, ARelayNamesGuildsOnlyIfTheyHavePlayed) {
+  ASSERT_TRUE(EnterLobby());
+  auto me = New<CharacterCompleteInfo>();
+  auto rival = New<CharacterCompleteInfo>();
+  rival->Faction = 1;
+  for (auto& [id, player] : server.Players()) rival->GuildId = std::max(rival->GuildId, player->GuildId);
+  for (auto list : {GameListType::Joy, GameListType::Guild}) {
+    Result::GameListType = list;
+    WindowManager::Open<GameGuildCompletePanel>()->Init({me, rival}, *me, /*winFaction=*/0);
+    Wait(0.5);
+    bool isNamed = TextOf("EnermyGuildName") != LanguageManager::GetText("hud_other_side");
+    EXPECT_EQ(isNamed, list == GameListType::Guild);
+    WindowManager::Instance()->DestroyWindow(WindowName::GAME_GUILD_COMPLETE_PANEL);
     Wait(0.1);
   }
 }
