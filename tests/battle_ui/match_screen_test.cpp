@@ -509,6 +509,12 @@ TEST_F(MatchScreen, ATouchBesideTheWheelClosesItAndDoesItsWork) {
   PressKey(KeyCode::Escape);
   EXPECT_FALSE(FindVisible("EmotionBtn/Wheel")) << "here as well";
 
+  Click("EmotionBtn/Open");
+  auto& screen = *GameUIRoot::Instance();
+  screen.HideFrontBtns(screen, /*hide=*/true);
+  screen.HideFrontBtns(screen, /*hide=*/false);
+  EXPECT_FALSE(FindVisible("EmotionBtn/Wheel")) << "It doesn't come back with its button.";
+
   constexpr int kThumb = 1;
   Vector2 stick = CenterOf(*FindVisible("Pad/Background"));
   Vector3 start = Hero()->node->Position();

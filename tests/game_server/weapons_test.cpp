@@ -174,6 +174,10 @@ TEST_F(Weapons, ThePagesShowTheFightsFigures) {
       EXPECT_EQ(meters(ViewPropType::BulletDist), bullet.TargetPos.z);
       EXPECT_EQ(meters(ViewPropType::BulletSpd), bullet.Speed * 0.75f);
     }
+    if (auto glove = GameEntityManager::GetInfo<WeaponChargeInfo>(id)) {
+      float blowsWhenFull = static_cast<float>(glove->MaxEnegy) / static_cast<float>(glove->SkillEnegy);
+      EXPECT_EQ(meters(ViewPropType::CD), glove->EnegyRecoverTime / blowsWhenFull) << "the time until the next blow";
+    }
     if (auto lid = GameEntityManager::GetInfo<WeaponShieldInfo>(id))
       EXPECT_EQ(shown(ViewPropType::Shield), lid->ShieldQuality);
   }

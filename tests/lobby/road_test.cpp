@@ -71,7 +71,7 @@ TEST_F(WayToAMatch, ANewPlayerNamesHimselfPlaysAndFindsNearlyEverythingOpen) {
   EXPECT_EQ(Me().Level, MeOnServer().Level);
   EXPECT_FALSE(Lesson::IsDue());
   EXPECT_TRUE(WaitFor("GuildBtn"));
-  for (auto* later : {"Gifts", "SpraysBtn", "SpectateBtn"}) EXPECT_FALSE(FindVisible(later)) << later;
+  for (auto* later : {"Gifts", "SpraysBtn", "SpectateBtn", "Cheer"}) EXPECT_FALSE(FindVisible(later)) << later;
   SavePicture("first_hour");
 }
 

@@ -151,6 +151,12 @@ TEST_F(SpareParts, TheOlderWindowsNameThePlayerAndLeadIntoATeam) {
   Step();
   Click("JoinTeamBtn");
   EXPECT_TRUE(FindVisible("EnterTeamIDPanel"));
+  Wait(0.1);
+  Input::Type("1004");
+  Click("EnterTeamIDPanel/Panel/CloseBtn");
+  Click("JoinTeamBtn");
+  EXPECT_EQ(FindVisible("EnterTeamIDPanel/Panel/InputField")->Get<InputField>()->GetText(), "")
+      << "the last number is gone";
   windows.CloseAll();
   windows.Popup(WindowName::GAME_ENTRY_PANEL);
   Click("GameEntryPanel/Game1");

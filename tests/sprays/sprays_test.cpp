@@ -268,7 +268,7 @@ TEST_F(Spraying, EachToolIsOneStepAndTheDrawingIsEditedWithItsPalette) {
   Click("OpenSelectorBtn");
   Click("HSlider");
   Click("Color1");
-  Click("Selector/CancelBtn");
+  PressKey(KeyCode::Escape);  // closes the sliders, and not the drawing
   Pixel mixed = Drawing().At(7, 10);
   EXPECT_LT(mixed.r, 100);
   Click("UndoBtn");

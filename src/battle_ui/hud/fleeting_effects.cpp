@@ -26,10 +26,12 @@ class TrailReset : public Component {
 REGISTER_COMPONENT(TrailReset)
 
 // Put on a list that a button opens during a match. The list closes at the next touch beside it, and that touch still
-// does what it is for. myOpener is what holds the button: that opens and closes the list by itself.
+// does what it is for. It also closes when its button is hidden, as between two rounds. myOpener is what holds the
+// button: that opens and closes the list by itself.
 class ClosesByTouchBeside : public Component {
  public:
   void EachFrame() override;
+  void Disabled() override { node->SetActive(false); }
   COMPONENT(ClosesByTouchBeside, Component, myOpener)
 
  private:

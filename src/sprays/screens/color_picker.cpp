@@ -120,7 +120,7 @@ void ColorPicker::SelectObj(const Weak<Picture>& unit) {
 
 // If the sliders are open, the player goes on with them at the new swatch, unless that is transparent.
 void ColorPicker::UnitClickHandler(const Weak<Picture>& unit) {
-  bool editing = mySelector->IsActive();
+  bool editing = IsEditing();
   FinishEdit();
   SelectObj(unit);
   if (editing && unit->color.a > 0) OpenSelectorBtnClickHandler();

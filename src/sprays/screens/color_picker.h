@@ -52,6 +52,7 @@ class ColorPicker : public Component {
   // Colours are packed by TextureUtils::Color2Int. With an absent or empty list the palette has its usual ones.
   void LoadColors(const List<int32_t>& colors);
   List<int32_t> GetColors() const;
+  bool IsEditing() const { return mySelector->IsActive(); }  // whether the sliders are open
   void FinishEdit();  // If the sliders are open, closes them and keeps their colour.
   void Created() override;
   COMPONENT(ColorPicker, Component, myColors, myColorUnits, mySelector, myOpenSelectorBtn)

@@ -175,7 +175,10 @@ void DrawPanel::Created() {
   tools.OnToggleGrid.Add(this, &DrawPanel::ToggleGridHandler);
   tools.OnSave.Add(this, &DrawPanel::Save);
   tools.OnCancel.Add(this, &DrawPanel::CancelHandler);
-  node->Get<PopupWindow>()->OnEscapeClickEvent.Add(this, [this](PopupWindow&) { myToolBar->Cancel(); });
+  node->Get<PopupWindow>()->OnEscapeClickEvent.Add(this, [this](PopupWindow&) {
+    if (myColorPicker->IsEditing()) return myColorPicker->FinishEdit();
+    myToolBar->Cancel();
+  });
   tools.OnClear.Add(this, &DrawPanel::ClearHandler);
   tools.OnMove.Add(this, &DrawPanel::MoveHandler);
 

@@ -36,7 +36,9 @@ class EnterTeamIDPanel : public ConfirmPanel {
  public:
   void ConfirmBtnClickHandler() override;
   void Enabled() override;
+  void OnClose() { myInputField->SetText(""); }  // The next number is typed anew.
   COMPONENT(EnterTeamIDPanel, ConfirmPanel, myInputField, myBlinkTween)
+  MESSAGES(OnClose)
 
  private:
   Weak<InputField> myInputField;
