@@ -30,8 +30,8 @@ struct UiHooks {
   // account: the publisher's way to quit, and whether the client itself asks before
   static inline Callback<void(std::function<void()> quit)> Quit = [](auto quit) { quit(); };
   static inline Callback<bool()> AsksBeforeQuit = [] { return true; };
-  // lobby: folds its menu; whether that was open
-  static inline Callback<bool()> FoldMenu;
+  // lobby: closes what the player has opened there last, a menu or the robot's console; false if nothing was open
+  static inline Callback<bool()> CloseInLobby;
   // account: the session has ended; logs out at the publisher where the login went through it
   static inline Callback<void()> Logout;
 

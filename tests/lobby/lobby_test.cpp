@@ -191,6 +191,26 @@ TEST_F(Lobby, HoldingTheScreenOpensTheConsoleForCommands) {
   EXPECT_TRUE(IsOpen("GameEntryPanel2"));
 }
 
+TEST_F(Lobby, TheBackKeyClosesWhatWasOpenedLast) {
+  ASSERT_TRUE(EnterLobby() && IsUsable());
+  Wait(1);
+  HoldScreen();
+  ASSERT_TRUE(FindVisible("RobotCommand"));
+  TapObject("HeroBtn");
+  ASSERT_TRUE(WaitFor("ToRobotBtn"));
+  Click("MoreBtn");
+  ASSERT_TRUE(WaitFor("More/Menu"));
+  for (auto* opened : {"More/Menu", "ToRobotBtn", "RobotCommand"}) {
+    EXPECT_TRUE(FindVisible(opened));
+    PressBack();
+    Wait(0.5);
+    EXPECT_FALSE(FindVisible(opened));
+    EXPECT_FALSE(WindowManager::Instance()->HasWindowPopup());
+  }
+  PressBack();
+  EXPECT_TRUE(IsOpen("ConfirmDialog")) << "nothing is left but the game";
+}
+
 // What the lobby asks for by itself is learnt from a first visit.
 struct LobbyWithoutReplies : Lobby, testing::WithParamInterface<bool> {};
 
@@ -750,7 +770,7 @@ TEST_F(Lobby, TheCatsBowlOpensOnceForACardsReward) {
   for (auto* player : {&Me(), &MeOnServer()}) AddMonthlyCard(*player, now, /*expires=*/now + kHour);
   Wait(5.1);
   EXPECT_TRUE(FindVisible("Bowl/CanOpen"));
-  TapObject("CatBtn");
+  TapObject("CanOpen");
   EXPECT_TRUE(WaitUntil([] { return FindVisible("Bowl/Open"); }, 2));
   Wait(1);
   EXPECT_TRUE(FindVisible("Bowl/Open"));

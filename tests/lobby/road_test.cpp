@@ -43,6 +43,9 @@ TEST_F(WayToAMatch, ANewPlayerNamesHimselfPlaysAndFindsNearlyEverythingOpen) {
   Wait(1);
   ClientTest::TapObject("BtnStart");
   ASSERT_TRUE(WaitUntil([] { return InputField::Focused(); }, 20));
+  PressBack();  // asks whether to leave the game
+  Click("ConfirmDialog/CancelBtn");
+  EXPECT_TRUE(WaitUntil([] { return InputField::Focused(); }, 1)) << "He can type on.";
   Input::Type("Newt");
   ClientTest::TapObject("BtnRB");
   ASSERT_TRUE(WaitFor("Pause"));
@@ -71,7 +74,7 @@ TEST_F(WayToAMatch, ANewPlayerNamesHimselfPlaysAndFindsNearlyEverythingOpen) {
   EXPECT_EQ(Me().Level, MeOnServer().Level);
   EXPECT_FALSE(Lesson::IsDue());
   EXPECT_TRUE(WaitFor("GuildBtn"));
-  for (auto* later : {"Gifts", "SpraysBtn", "SpectateBtn"}) EXPECT_FALSE(FindVisible(later)) << later;
+  for (auto* later : {"Gifts", "SpraysBtn", "SpectateBtn", "Cheer"}) EXPECT_FALSE(FindVisible(later)) << later;
   SavePicture("first_hour");
 }
 

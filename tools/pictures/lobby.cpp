@@ -67,6 +67,22 @@ static void ForbidPlaying(LocalServer& server) {
   server.PushTo(Me().Id, MsgType::PLAYER_CHILD_PROTECT, WithValue<IntMsg>(ErrCode::PLAYER_CHILD_PROTECT_FORBID_GAME));
 }
 
+// All that can lie over the lobby or be put up in it at the same time.
+static void ShowAllExtras(LocalServer&) {
+  Me().DecorationsInUse = {5600, 5601};
+  MyEventManager::OnDecorationChanged();
+
+  Click("TournamentBtn");
+  Click("GameListCompetitionPanel/Cup100/Btn");
+  Click("SignUpBtn");
+  for (auto* window : {"CompetitionPreparePanel", "GameListCompetitionPanel"}) WindowManager::Instance()->Close(window);
+
+  constexpr int64_t kFiveMinutes = 300'000;
+  Me().CPWarningEndTime = TimeManager::GetTime() + kFiveMinutes;
+  Me().ChildProtect(ErrCode::PLAYER_CHILD_PROTECT_FORBID_GAME);
+  Click("ConfirmDialog/ConfirmBtn");
+}
+
 // The window stays only while a login is under way.
 static void ShowConnectPanel(LocalServer&) {
   auto& status = ConnectManager::Instance()->Status;
@@ -79,6 +95,7 @@ static const bool sSamples = [] {
   AddSample("LobbyOnline", {});
   AddSample("LobbyNewcomer", {}, [](LocalServer&) { Me().SetLevel(1); });
   AddSample("LobbyMore", {"MoreBtn"});
+  AddSample("LobbyFull", {}, ShowAllExtras);
   AddSample("HeroRing", {}, [](auto&) {
     Tap("HeroBtn");
     RunFor(1);
@@ -91,6 +108,8 @@ static const bool sSamples = [] {
   AddSample("TeamPanelPrivate", {"PrivateBtn", "Game1", "AddRobotBtn1", "AddAudienceBtn", "ConfirmBtn"});
   AddSample("TeamPanelOfSix", {"PrivateBtn", "Game2"});
   AddSample("TeamPanelOfTen", {"PrivateBtn", "Game8", "AddAudienceBtn", "ConfirmBtn"});
+  AddSample("TeamPanelOfThree", {"PrivateBtn", "Game10", "AddRobotBtn"});
+  AddSample("TeamPanelOfPairs", {"PrivateBtn", "Game15", "AddRobotBtn"});
   AddSample("TeamPanelGuild", {}, JoinGuildTeam);
   AddSample("TeamPublishSettingPanel", {"PrivateBtn", "Game1", "PublishRoomIDBtn"});
   AddSample("InvitePanel", {}, ShowInvitation);

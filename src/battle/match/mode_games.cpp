@@ -293,7 +293,7 @@ void MyGameC4::UpdateCamera() {
 void MyGameChiji::InitImpl() { UpdatePosionObj(); }
 
 void MyGameChiji::EachFrame() {
-  if (myInited && myMatch->Started && !myEnd) UpdatePosionObj();
+  if (myInited && myMatch->Started && !myMatch->End && !myEnd) UpdatePosionObj();
 }
 
 // Moves the ring around the circle without poison to where that is now. The last circle has no ring.

@@ -174,6 +174,12 @@ void LobbyRobotScreenUIRoot::ExitConsole() {
   myPreButtonState.reset();
 }
 
+bool LobbyRobotScreenUIRoot::LeaveCommands() {
+  bool isOpen = myPreButtonState.has_value();
+  if (isOpen) ExitConsole();
+  return isOpen;
+}
+
 void LobbyRobotScreenUIRoot::ShowUI(std::string_view name) {
   mySlot->DestroyChildren();
   myCurrentUI = nullptr;

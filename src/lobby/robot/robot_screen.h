@@ -26,6 +26,7 @@ class LobbyRobotScreenUIRoot : public SceneInstance<LobbyRobotScreenUIRoot> {
   void StartConsole();  // in which a new player names himself
   void StartCommand();
   void ExitConsole();
+  bool LeaveCommands();  // Closes the console that StartCommand has opened. Returns false if it isn't open.
   void ShowUI(std::string_view name);  // Shows that page in place of the present one; "" shows none.
   Ref<Texture> GetRenderTexture();
   void ReleaseRenderTexture();

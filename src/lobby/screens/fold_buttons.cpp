@@ -1,9 +1,11 @@
 // Menus of the lobby that unfold at a tap, and fold again.
 
 #include "engine/animator.h"
+#include "engine/app.h"
 #include "engine/input.h"
 #include "engine/ui/node_rect.h"
 #include "lobby/red_points.h"
+#include "lobby/robot/robot_screen.h"
 #include "lobby/screens/lobby_scene.h"
 #include "ui/effects/effect_lists.h"
 #include "ui/effects/ugui_tweener.h"
@@ -89,15 +91,7 @@ void FoldButton::Created() {
 }
 
 void FoldButton::Started() {
-  if (!myCloseWhileClickOther) return;
-  LobbyGlobalInput::Instance()->OnMouseUp.Add(this, &FoldButton::HandleOnGlobalMouseUp);
-  // Only one menu of the lobby closes by a touch elsewhere, and the back key folds that one, too. The key goes on to
-  // other things if the menu wasn't open.
-  UiHooks::FoldMenu = {this, [this] {
-                         bool wasOpen = myOpen;
-                         OnClose();
-                         return wasOpen;
-                       }};
+  if (myCloseWhileClickOther) LobbyGlobalInput::Instance()->OnMouseUp.Add(this, &FoldButton::HandleOnGlobalMouseUp);
 }
 
 // An animator that was hidden begins anew, so it is brought back to the open menu.
@@ -105,10 +99,30 @@ void FoldButton::Enabled() {
   if (myOpen && myEffectAnim) myEffectAnim->Play("open_loop");
 }
 
+// The open menus, in the order in which the player has opened them.
+static std::vector<Weak<FoldButton>> sOpenMenus;
+
+// Folds the menu that was opened last. Returns false if none is open.
+static bool FoldLastMenu() {
+  std::erase(sOpenMenus, nullptr);  // These were open when the player left an earlier lobby.
+  if (sOpenMenus.empty()) return false;
+  sOpenMenus.back()->Click();
+  return true;
+}
+
+// The back key folds the menus before it leaves the robot's console, which they can cover.
+static const bool sStarts = App::OnStart(App::FirstScene, [] {
+  UiHooks::CloseInLobby = [] { return FoldLastMenu() || LobbyRobotScreenUIRoot::Instance()->LeaveCommands(); };
+});
+
 // Opens the menu or closes it. What a template doesn't name for this, such as myTweener, is left out.
 void FoldButton::Click() {
   myShowTime = FrameTime::now;
   myOpen = !myOpen;
+  if (myOpen)
+    sOpenMenus.push_back(this);
+  else
+    std::erase(sOpenMenus, this);
   if (myRedPoint) {
     myRedPoint->myCanShow = !myOpen;
     myRedPoint->ValueChanged();

@@ -115,8 +115,11 @@ void EnterGiftCodePanel::ConfirmBtnClickHandler() {
   if (myInputField->GetText().empty()) return myBlinkTween->BeginPlay();
   // A player who has left this window by the time of the reply stays where he is.
   Callback<void()> closeAll{WindowOpening::UntilClosed(*this), [] { WindowManager::Instance()->CloseAll(); }};
-  auto redeemed = [closeAll](const Ref<IntResponse>&, int32_t) {
+  // For the next code. One that was refused stays, so that the player can correct it.
+  Callback<void()> emptyField{this, [this] { myInputField->SetText(""); }};
+  auto redeemed = [closeAll, emptyField](const Ref<IntResponse>&, int32_t) {
     closeAll();
+    emptyField();
     Prompts::Tell("redeem_gift_code_success");
   };
   auto refused = [](const Ref<IntResponse>& rep, int32_t errCode) {

@@ -325,8 +325,8 @@ void WindowManager::HandleEscape() {
   if (auto* window = GetTopWindow()) return window->OnEscapeClick();
   // Without an open window the key ends the game, but only in the lobby.
   if (World::SceneName() != kLobbyScene) return;
-  bool menuWasOpen = UiHooks::FoldMenu();
-  if (menuWasOpen) return;  // The key was meant for the menu.
+  bool hasClosedMenu = UiHooks::CloseInLobby();
+  if (hasClosedMenu) return;  // The key was meant for the menu.
 
   auto quit = [] { UiHooks::Quit(&App::Quit); };
   if (UiHooks::AsksBeforeQuit())

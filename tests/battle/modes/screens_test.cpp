@@ -822,6 +822,9 @@ TEST_F(ModeScreens, AMonsterThatKnocksHimOutIsNamed) {
 
 TEST_F(ModeScreens, InTrainingHeTriesAWeaponAndWalksOutByTheGate) {
   ASSERT_TRUE(Starts(kTraining) && WaitUntilPlaying());
+  Click("GameTrainingNoviceUI/HeroBtn");
+  ASSERT_TRUE(WaitFor("ChangeCharacterPanel/CloseBtn"));
+  PressBack();
   for (auto* button : {"GameTrainingNoviceUI/WeaponBtn", "WeaponChangePanel/Content/Prefab"}) {
     Click(button);
     Wait(0.5);
