@@ -3,6 +3,9 @@
 // Most properties are fixed point, with 10,000 for 1. GetProp gives them so, and GetFloatProp as a fraction. Where a
 // map lacks a property, both give its default. `source` has the properties of who strikes, and `target` of who is
 // struck.
+//
+// GetScaleByString gives the property that is named after a type and a suffix, as GunDamageScale for Gun and
+// DamageScale. It is 1 where there is no such property.
 
 #include <cmath>
 
@@ -168,7 +171,8 @@ PropMap Formula::CHARGE_SKILL_PROP(const PropMap& source, const PropMap& add, fl
 int32_t Formula::GetDamageAnger(int32_t damage, const PropMap& props) {
   return std::max(0, ClampTo<int32_t>(static_cast<float>(damage) * GetFloatProp(props, PropType::DamageAnger)));
 }
-// The attacker's own factors are taken out of the damage, so that strong attackers don't gain more anger.
+// The attacker's own factors, which `props` has, are taken out of the damage, so that strong attackers don't gain more
+// anger.
 int32_t Formula::GetAttackAnger(int32_t damage, const PropMap& target, const PropMap& props) {
   float scale = GetFloatProp(props, PropType::AttackScale) * GetFloatProp(props, PropType::BaseAttackScale);
   if (scale == 0) return 0;

@@ -1,5 +1,5 @@
 // What the game server reports of items, weapons and toys. GAME_PUSH lets the function above it handle all messages of
-// that type.
+// that type. MatchScene holds the objects that show the entities.
 
 #include "model/character_entity.h"
 #include "model/game.h"

@@ -2,6 +2,7 @@
 //
 // GAME_PUSH and PLAYER_PUSH let the function above them handle all messages of that type. Those that a function with a
 // Game& handles wait until the match is applied to the scene. All others are handled at once.
+// MatchScene holds the objects that show the entities; there is none while no scene of a match is loaded.
 
 #include "model/character_entity.h"
 #include "model/game.h"
