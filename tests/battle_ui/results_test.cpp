@@ -1,5 +1,6 @@
 // Results that no server should send: none may keep the player from the lobby.
 
+#include "battle_ui/results/duel_panels.h"
 #include "battle_ui/results/match_table.h"
 #include "battle_ui/results/team_panels.h"
 #include "engine/template.h"
@@ -107,6 +108,23 @@ TEST_F(ResultWindows, TheBestPlayerIsPraisedForWhatCountedInTheMode) {
   }
 }
 
+TEST_F(ResultWindows, ARelayNamesGuildsOnlyIfTheyHavePlayed) {
+  ASSERT_TRUE(EnterLobby());
+  auto me = New<CharacterCompleteInfo>();
+  auto rival = New<CharacterCompleteInfo>();
+  rival->Faction = 1;
+  for (auto& [id, player] : server.Players()) rival->GuildId = std::max(rival->GuildId, player->GuildId);
+  for (auto list : {GameListType::Joy, GameListType::Guild}) {
+    Result::GameListType = list;
+    WindowManager::Open<GameGuildCompletePanel>()->Init({me, rival}, *me, /*winFaction=*/0);
+    Wait(0.5);
+    bool isNamed = TextOf("EnermyGuildName") != LanguageManager::GetText("hud_other_side");
+    EXPECT_EQ(isNamed, list == GameListType::Guild);
+    WindowManager::Instance()->DestroyWindow(WindowName::GAME_GUILD_COMPLETE_PANEL);
+    Wait(0.1);
+  }
+}
+
 // As high as its rows, unless there are too many for the screen.
 TEST_F(ResultWindows, TheTableLeavesNoHoleBelowItsRows) {
   constexpr float kMargin = 52;  // units between the last row and the panel's edge
@@ -151,7 +169,9 @@ TEST_P(TeamResult, TellsOfMedalsAndCanShowHisRowAlone) {
   Click("CloseBtn");
   Wait(2);
   SavePicture("medals");
-  for (auto* medal : {"Medals/Medal1", "Medals/Medal2", "Medals/Medal3"}) EXPECT_TRUE(FindVisible(medal)) << medal;
+  // The best player of the winners gets four.
+  for (auto* medal : {"Medals/Medal1", "Medals/Medal2", "Medals/Medal3", "Medals/Medal4"})
+    EXPECT_TRUE(FindVisible(medal)) << medal;
 }
 
 TEST_P(TeamResult, ARivalsCardShowsHisStarsAndNotHisPoints) {

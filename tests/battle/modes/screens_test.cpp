@@ -719,6 +719,9 @@ TEST_F(ModeScreens, InARelayHeMovesUpTheQueueUntilHeEnters) {
   for (int32_t id : {101, 102, 103, 104, Me().Id}) order.seats.push_back({id, 0});
   ASSERT_TRUE(EnterMatchScene(order));
   Mine().seats.reverse();  // as if others had taken the places of who has left
+  ASSERT_TRUE(WaitFor("WaitUI/CountdownObj"));
+  Wait(0.5);
+  SavePicture("relay_before_start");
   ASSERT_TRUE(WaitUntil([] { return MainGame().Started; }));
   Wait(0.3);
   StopRobots();
@@ -800,6 +803,9 @@ TEST_F(ModeScreens, AMonsterThatKnocksHimOutIsNamed) {
 
 TEST_F(ModeScreens, InTrainingHeTriesAWeaponAndWalksOutByTheGate) {
   ASSERT_TRUE(Starts(kTraining) && WaitUntilPlaying());
+  Click("GameTrainingNoviceUI/HeroBtn");
+  ASSERT_TRUE(WaitFor("ChangeCharacterPanel/CloseBtn"));
+  PressBack();
   for (auto* button : {"GameTrainingNoviceUI/WeaponBtn", "WeaponChangePanel/Content/Prefab"}) {
     Click(button);
     Wait(0.5);
