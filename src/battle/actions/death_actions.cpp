@@ -60,7 +60,7 @@ void DieAction::PlayDeath() {
 // The character comes back to life.
 void DieAction::EndImpl(bool, BaseAction*) {
   myEffect.End();
-  myCharacter->myBodyAgent->OnRelive();  // He may have died in another body. Now he has his usual one.
+  myCharacter->myBodyAgent->OnRelive();  // The character may have died in another body. Now he has his usual one.
   if (myDieEntity->UseDefAnimation) myCharacter->myAnimationController->OnRelive();
   AllowMovement(myCharacter);
   myCharacter->FireRelive();

@@ -156,10 +156,11 @@ void MyGame::LeaveIfUnopposed(const char* textKey) {
 
 // The server tells what the player's hero does. The time without an operation counts only while he is free to act, and
 // begins anew with each operation. At the start of a match he counts as free once the first ActionEnd has come.
-void MyGame::PlayerBehaviourRecord(int32_t, RecordPlayerBehaviour behaviour) {
+void MyGame::PlayerBehaviourRecord(int32_t /*playerId*/, RecordPlayerBehaviour behaviour) {
   using enum RecordPlayerBehaviour;
   if (behaviour == Operate || behaviour == StartGame) myNoOperateTime = 0;
-  bool isFree = behaviour == Operate || behaviour == ActionEnd;  // ActionEnd: what has kept him from acting is over.
+  // With ActionEnd, what has kept the player from acting is over.
+  bool isFree = behaviour == Operate || behaviour == ActionEnd;
   if (!isFree) return myOperateCoroutine.Stop();
   if (!myOperateCoroutine.IsRunning()) Run(myOperateCoroutine, NoOperateTickTime());
 }

@@ -1,5 +1,6 @@
 // Parts of the screens of the modes that are played in rounds: the players of both sides, the clocks of the bomb mode
 // and of the ball mode, and the mini-map of the latter. The screens themselves stand in round_screens.cpp.
+// Templates know the names with "Enermy" (enemy).
 
 #include "battle/match/my_game.h"
 #include "battle/modes/screens/mode_parts.h"
