@@ -843,6 +843,25 @@ TEST_F(Teams, ARoomOutlivesNeitherItsDayNorItsTicket) {
   EXPECT_EQ(founds(12, GameListType::Boss, kTicket), 0);
 }
 
+TEST_F(Teams, ARankedRoomStaysRankedWhileOtherGamesHaveTheirTurn) {
+  constexpr int32_t kEntry = 101;  // game 1, one of the three that take turns
+  constexpr int64_t kTurn = 30 * 60'000;
+  ASSERT_TRUE(EnterLobby());
+  OtherClient leader(*this, "leader");
+  auto isRanked = [] { return GameEntryManager2::GetCurrentGameListType(kEntry) == GameListType::Ranking; };
+  auto create = Make<PlayerTeamCreateRequest>([](auto& req) {
+    req.GameClassId = 1;
+    req.GameType = GameListType::Ranking;
+  });
+  while (!isRanked()) clock.Advance(kTurn);
+  ASSERT_EQ(leader.SendRequest(ReqType::PLAYER_TEAM_CREATE, create).errCode, 0);
+  while (isRanked()) clock.Advance(kTurn);
+  EXPECT_EQ(leader.SendRequest(ReqType::PLAYER_TEAM_START_GAME, 0).errCode, 0);
+  auto match = server.Get<GameService>().MatchOf(leader.id);
+  EXPECT_TRUE(match && match->order.listType == GameListType::Ranking);
+  EXPECT_EQ(leader.SendRequest(ReqType::PLAYER_TEAM_CREATE, create).errCode, ErrCode::GAME_ENTRY_UPDATED);
+}
+
 // Only a changed client asks for these.
 TEST_F(Teams, WhatTheScreensDontOfferIsRefused) {
   ASSERT_TRUE(EnterLobby());
