@@ -176,6 +176,26 @@ TEST_F(Teams, AnInvitationStaysAboveTheOwnTeamAndBothMayAccept) {
   EXPECT_TRUE(IsOpen("TeamPanel") && Mine().Id == own && Mine().FindPlayerInfo(other.id));
 }
 
+TEST_F(Teams, WhoReadsHisResultSeesTheInvitationInTheLobby) {
+  ASSERT_TRUE(EnterLobby());
+  OtherClient other(*this, "other");
+  ASSERT_NO_FATAL_FAILURE(EntersAMatchWith(other));
+  ASSERT_TRUE(WaitUntil([] { return MeManager::MainGame() && MeManager::MainGame()->Started; }));
+  server.Get<GameService>().MatchOf(Me().Id)->Finish(0);
+  ASSERT_TRUE(WaitForScene("GameComplete"));
+  other.SendRequest(ReqType::PLAYER_TEAM_CREATE, Make<PlayerTeamCreateRequest>([](auto& req) { req.GameClassId = 1; }));
+  other.SendRequest(ReqType::PLAYER_TEAM_INVITE,
+                    Make<PlayerTeamInviteRequest>([](auto& req) { req.TargetPlayerId = Me().Id; }));
+  Wait(1);
+  EXPECT_FALSE(IsOpen("InvitePanel"));
+  LobbyManager::ExitToLobby();
+  ASSERT_TRUE(WaitFor("InvitePanel"));
+  Wait(2);
+  SavePicture("invitation_after_match");
+  Click("InvitePanel/AcceptBtn");
+  EXPECT_TRUE(WaitUntil([&] { return MeManager::MainTeam() && Mine().FindPlayerInfo(other.id); }, 5));
+}
+
 TEST_F(Teams, WhoAcceptsAnInvitationAboveAPrizeSeesThePrizeInTheTeam) {
   ASSERT_TRUE(EnterLobby());
   auto& result = Competition().Result = New<PlayerCompetitionResultMsg>();
