@@ -241,7 +241,23 @@ TEST_F(Teams, TheQuestionWhetherToLeaveWarnsTheHostAndGoesWithTheTeam) {
   ASSERT_TRUE(WaitFor("ConfirmDialog"));
   Wait(0.5);
   SavePicture("host_leaves");
-  EXPECT_NE(TextOf("ConfirmDialog/Content").find(LanguageManager::GetText("msg_leave_ends_team")), std::string::npos);
+  auto isWarned = [] {
+    return TextOf("ConfirmDialog/Content").find(LanguageManager::GetText("msg_leave_ends_team")) != std::string::npos;
+  };
+  EXPECT_TRUE(isWarned());
+  CloseWindow();
+
+  // Another player invites the host.
+  OtherClient third(*this, "third");
+  int32_t own = Mine().Id;
+  ASSERT_NO_FATAL_FAILURE(IsInvitedBy(third));
+  Click("InvitePanel/AcceptBtn");
+  ASSERT_TRUE(WaitFor("ConfirmDialog"));
+  Wait(0.5);
+  SavePicture("host_is_invited");
+  EXPECT_TRUE(isWarned() && Mine().Id == own);
+  Click("ConfirmDialog/ConfirmBtn");
+  EXPECT_TRUE(WaitUntil([&] { return MeManager::MainTeam() && Mine().FindPlayerInfo(third.id); }, 5));
 }
 
 TEST_F(Teams, AnUnreadableTimeOfTheLastInvitationBarsNobody) {

@@ -577,10 +577,14 @@ void TeamPanel::AudienceBtnClickHandler() {
                      LanguageManager::GetText("team_confirm_add_audience"));
 }
 
+bool EndsForOthers(const Team& team) {
+  bool hasOthers = team.GetPlayerCount(/*includeAudience=*/true, /*includeRobot=*/false) > 1;
+  return hasOthers && team.EndsWithout(Me().Id);
+}
+
 void AskToLeave(const Team& team, Callback<void()> leave, std::string_view key) {
   Text question = LanguageManager::GetText(key);
-  bool hasFriends = team.GetPlayerCount(/*includeAudience=*/true, /*includeRobot=*/false) > 1;
-  if (hasFriends && team.EndsWithout(Me().Id)) question += "\n" + LanguageManager::GetText("msg_leave_ends_team");
+  if (EndsForOthers(team)) question += "\n" + LanguageManager::GetText("msg_leave_ends_team");
   TeamManager::Ask(leave, question);
 }
 
