@@ -260,6 +260,21 @@ TEST_F(Teams, TheQuestionWhetherToLeaveWarnsTheHostAndGoesWithTheTeam) {
   EXPECT_TRUE(WaitUntil([&] { return MeManager::MainTeam() && Mine().FindPlayerInfo(third.id); }, 5));
 }
 
+TEST_F(Teams, NobodyIsAskedForHisSeatDuringTheTeamsMatch) {
+  ASSERT_TRUE(EnterLobby());
+  OtherClient other(*this, "other");
+  ASSERT_NO_FATAL_FAILURE(EntersAMatchWith(other));
+  LobbyManager::ExitToLobby();
+  ASSERT_TRUE(WaitForScene("NewLobby") && WaitFor("TeamPanel"));
+  Wait(1);
+  ClickSeat("Grid0", 1);
+  Click("ExchangeBtn");
+  ASSERT_TRUE(WaitFor("MessageDialog"));
+  Wait(0.5);
+  SavePicture("swap_during_match");
+  EXPECT_FALSE(other.LastPush(MsgType::TEAM_ASK_SIT));
+}
+
 TEST_F(Teams, AnUnreadableTimeOfTheLastInvitationBarsNobody) {
   ASSERT_TRUE(EnterLobby());
   for (int32_t i = 0; i < LocalServer::kSampleCount; ++i)

@@ -161,7 +161,9 @@ void TeamSubMenu::KickBtnClickHandler() {
 
 void TeamSubMenu::ExchangeBtnClickHandler() {
   constexpr double kAskInterval = 2;  // seconds
-  if (myItem->myPlayerInfo) {
+  if (myTeamPanel->myTeam->Status != TeamStatus::Idle) {
+    ShowError(ErrCode::TEAM_NOT_IDLE);  // The server moves nobody while the team's match goes on.
+  } else if (myItem->myPlayerInfo) {
     ShowSwitchMsg();
     // The player reads each time that he has asked, but the same member isn't asked so often.
     int32_t memberId = myItem->myPlayerInfo->PlayerId;
