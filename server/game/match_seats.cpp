@@ -423,7 +423,8 @@ void Match::Leave(Seat& seat) {
   bool givesUp = phase == Phase::Playing && !seat.hasFinished && info.InGameRecord;
   if (givesUp) Guard([&] { service.OnPlayerGaveUp(service.server->GetPlayerToChange(seat.Id()), *seat.player); });
   bool onlyRobotsLeft = std::ranges::none_of(seats, [](auto& other) { return other.isRealPlayer && !other.hasLeft; });
-  if (onlyRobotsLeft) return Finish(mode->LeadingFaction());
+  bool isWatched = phase == Phase::Playing && SpectatorCount() > 0;
+  if (onlyRobotsLeft && !isWatched) return Finish(mode->LeadingFaction());
   if (phase != Phase::Playing) return FreeSeat(seat);
 
   Announce(MsgType::GAME_PLAYER_REMOVE, seat.Id());

@@ -1,5 +1,6 @@
 // Fills the hooks by which the layer `ui` asks for the names, pictures and prices of items; see ui/ui_hooks.h.
 
+#include "collection/screens/item_parts.h"
 #include "collection/weapon_kit_manager.h"
 #include "engine/app.h"
 #include "model/entity_info.h"
@@ -16,8 +17,10 @@ static Text EntityName(int32_t classId) {
 static std::optional<CollectionLook> FindCollection(int32_t id) {
   auto info = CollectionManager::GetCollectionInfo(id);
   if (!info) return std::nullopt;
-  CollectionLook look{
-      .name = info->Name, .desc = info->GetDesc(), .icon = info->Icon, .quality = static_cast<int32_t>(info->Quality)};
+  CollectionLook look{.name = info->Name,
+                      .desc = ItemParts::Description(*info),
+                      .icon = info->Icon,
+                      .quality = static_cast<int32_t>(info->Quality)};
   // Below the name stands whom or what the item is for.
   if (info->CollectionType == CollectionType::SkillBook) look.underName = EntityName(info->CharacterId);
   if (auto kit = info->CollectionType == CollectionType::WeaponKit ? WeaponKitManager::GetInfo(id) : nullptr) {

@@ -13,7 +13,7 @@ struct GuildInfoManager {
   static inline ExpiringCache<Guild, InfoExpireTime> InfoCache;
 };
 
-// The members of the guild whose window is open. It lies in that window, and ends with it.
+// The members of guilds whose pages were opened. There may be several such pages above each other.
 class GuildMemberInfoManager : public SceneInstance<GuildMemberInfoManager> {
  public:
   static constexpr int64_t InfoExpireTime = 180'000, StatusExpireTime = 15'000;

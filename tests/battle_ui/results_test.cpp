@@ -1,5 +1,6 @@
 // Results that no server should send: none may keep the player from the lobby.
 
+#include "battle_ui/results/duel_panels.h"
 #include "battle_ui/results/match_table.h"
 #include "battle_ui/results/team_panels.h"
 #include "engine/template.h"
@@ -9,6 +10,7 @@
 #include "model/game_entity_manager.h"
 #include "model/game_manager.h"
 #include "model/records.h"
+#include "presentation/bgm.h"
 #include "startup/my_scene_manager.h"
 #include "support/client.h"
 #include "ui/windows/window_manager.h"
@@ -107,6 +109,23 @@ TEST_F(ResultWindows, TheBestPlayerIsPraisedForWhatCountedInTheMode) {
   }
 }
 
+TEST_F(ResultWindows, ARelayNamesGuildsOnlyIfTheyHavePlayed) {
+  ASSERT_TRUE(EnterLobby());
+  auto me = New<CharacterCompleteInfo>();
+  auto rival = New<CharacterCompleteInfo>();
+  rival->Faction = 1;
+  for (auto& [id, player] : server.Players()) rival->GuildId = std::max(rival->GuildId, player->GuildId);
+  for (auto list : {GameListType::Joy, GameListType::Guild}) {
+    Result::GameListType = list;
+    WindowManager::Open<GameGuildCompletePanel>()->Init({me, rival}, *me, /*winFaction=*/0);
+    Wait(0.5);
+    bool isNamed = TextOf("EnermyGuildName") != LanguageManager::GetText("hud_other_side");
+    EXPECT_EQ(isNamed, list == GameListType::Guild);
+    WindowManager::Instance()->DestroyWindow(WindowName::GAME_GUILD_COMPLETE_PANEL);
+    Wait(0.1);
+  }
+}
+
 // As high as its rows, unless there are too many for the screen.
 TEST_F(ResultWindows, TheTableLeavesNoHoleBelowItsRows) {
   constexpr float kMargin = 52;  // units between the last row and the panel's edge
@@ -151,7 +170,9 @@ TEST_P(TeamResult, TellsOfMedalsAndCanShowHisRowAlone) {
   Click("CloseBtn");
   Wait(2);
   SavePicture("medals");
-  for (auto* medal : {"Medals/Medal1", "Medals/Medal2", "Medals/Medal3"}) EXPECT_TRUE(FindVisible(medal)) << medal;
+  // The best player of the winners gets four.
+  for (auto* medal : {"Medals/Medal1", "Medals/Medal2", "Medals/Medal3", "Medals/Medal4"})
+    EXPECT_TRUE(FindVisible(medal)) << medal;
 }
 
 TEST_P(TeamResult, ARivalsCardShowsHisStarsAndNotHisPoints) {
@@ -163,6 +184,24 @@ TEST_P(TeamResult, ARivalsCardShowsHisStarsAndNotHisPoints) {
   Click("EnemyCard");
   ASSERT_TRUE(WaitFor("PlayerInfoPanel/RankStar"));
   EXPECT_FALSE(FindVisible("PlayerInfoPanel/HugeStar")) << "with " << TextOf("PlayerInfoPanel/StarCountText");
+}
+
+TEST_P(TeamResult, ItsTuneGoesOnBehindAPlayersPage) {
+  ASSERT_TRUE(EnterLobby());
+  Gets(3, {});
+  auto& music = *BgmManager::Instance()->node->Get<AudioSource>();
+  EXPECT_TRUE(music.IsPlaying() && music.clip->name == "lose");
+  std::set<Text> heard;
+  CallbackOwner listener;
+  Audio::OnPlay.Add(listener.NewOwner(), [&](const AudioClip& clip) { heard.insert(clip.name); });
+  Click("EnemyCard");
+  ASSERT_TRUE(WaitFor("PlayerInfoPanel/RankStar"));
+  Click("PlayerInfoPanel/DetailBtn");
+  ASSERT_TRUE(WaitUntil([] { return !FindVisible("GameTeamCompletePanel"); }, 3)) << "the page covers it";
+  WindowManager::Instance()->Close("StrangerDetailPanel");
+  ASSERT_TRUE(WaitFor("GameTeamCompletePanel"));
+  Wait(1);
+  EXPECT_FALSE(heard.contains("lose"));
 }
 
 INSTANTIATE_TEST_SUITE_P(, TeamResult, testing::Values(GameCompleteType{}));

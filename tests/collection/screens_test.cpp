@@ -90,6 +90,7 @@ TEST_F(Collecting, ABoughtHeroIsChosenAndStandsInTheLobby) {
   Click("BuyConfirmPanel/Money");
   TakeRewards();
   EXPECT_LT(Me().Money(), 20'000);
+  EXPECT_TRUE(FindVisible("ShareHeroBtn"));
   EXPECT_FALSE(FindVisible("StateText"));  // he isn't the one yet
   Click("EquipSkinBtn");
   ASSERT_TRUE(WaitFor("StateText"));
@@ -314,6 +315,11 @@ TEST_F(Collecting, AKitIsPreviewedWornLockedAndTakenOff) {
   Click(*FindVisible("Looks")->Children()[1]);
   Wait(0.2);
   EXPECT_EQ(TextOf("WeaponName"), LanguageManager::GetText("weapon_skin_6700"));
+  Click("SkinBtn");
+  Look("weapon_skin_worn");
+  auto isMarked = [](int look) { return FindVisible("Looks")->Children()[look]->Child("WornObj")->IsActiveSelf(); };
+  EXPECT_TRUE(isMarked(1) && !isMarked(0));
+  PressBack();
   Click("ShowAllToggle");
   ClickKit("FreeKitGrid", 4004);
   Look("kit_other_weapon");
@@ -479,9 +485,14 @@ TEST_F(Collecting, AWindowsListIsDrawnMoreOftenWhileItMoves) {
 TEST_F(Collecting, TheBagUsesChoosesDecoratesAndSells) {
   Click("BagBtn");
   Look("bag");
+  Gets({{5300, 1}});
   ClickInBag(5300);
+  int32_t cards = Me().GetCollectionAmount(5300);
   Click("UseBtn");
+  ASSERT_TRUE(WaitFor("AffectPropItemRewardPanel"));
+  Click("UseBtn");  // while the first gain is still shown
   Look("bag_used");
+  EXPECT_EQ(Me().GetCollectionAmount(5300), cards - 2);
   ASSERT_TRUE(WaitUntil([] { return !FindVisible("AffectPropItemRewardPanel"); }, 5));
   int32_t afterUse = Me().Money();
   EXPECT_GT(afterUse, 20'000);
@@ -496,6 +507,8 @@ TEST_F(Collecting, TheBagUsesChoosesDecoratesAndSells) {
   Click("MessageDialog/CloseBtn");
   Click(*FindVisible("Options/ToggleGroup")->Children()[2]);
   Look("bag_choice");
+  auto needsHero = LanguageManager::GetText("buy_lacks_hero", LanguageManager::GetText("character_102"));
+  EXPECT_TRUE(TextOf("ItemIconDescObj/Desc").ends_with(needsHero));
   Click("SelectableItemPanel/ConfirmBtn");
   if (Me().ExistCollection(5400)) Click("SelectableItemPanel/ConfirmBtn");  // the first touch closed the tooltip
   TakeRewards();

@@ -391,7 +391,6 @@ TEST_F(UI, ATypedCharacterStaysInItsLine) {
   auto* node =
       Make(R"({"use": "Widgets/InputField", "rect": {"size": [200, 200]}, "InputField": {"multiline": true}})");
   auto shown = node->Find("Typed")->Get<Label>();
-  shown->wrap = true;
   Tap(*node);
   std::vector<int> lines;  // of the characters that have been typed
   for (size_t count = 1; count <= 20; ++count) {
@@ -401,6 +400,42 @@ TEST_F(UI, ATypedCharacterStaysInItsLine) {
     for (size_t i = 0; i < count; ++i) EXPECT_EQ(characters[i].line, lines[i]) << i << " of " << count;
   }
   EXPECT_GT(lines.back(), 1);
+}
+
+TEST_F(UI, ALongTextMovesWithItsCaretAndIsStillDrawn) {
+  for (const char* lines : {
+           R"({"use": "Widgets/InputField", "rect": {"size": [200, 90]}, "InputField": {"multiline": false}})",
+           R"({"use": "Widgets/InputField", "rect": {"size": [200, 90]}, "InputField": {"multiline": true}})",
+       }) {
+    auto* node = Make(lines);
+    auto& area = *node->Find("Area")->rect;
+    auto& typed = *node->Find("Typed")->rect;
+    auto shown = [&](const NodeRect& rect) {
+      auto corners = rect.WorldCorners();
+      return Rect{corners[0].x, corners[0].y, corners[2].x - corners[0].x, corners[2].y - corners[0].y};
+    };
+    auto expectSeen = [&](std::string_view when) {
+      EXPECT_EQ(shown(typed).Intersection(shown(area)), shown(area)) << when;
+      EXPECT_EQ(shown(*node->Find("Caret")->rect).Intersection(shown(area)), shown(*node->Find("Caret")->rect)) << when;
+    };
+    Tap(*node);
+    for (int count = 1; count <= 60; ++count) Input::Type("字");
+    expectSeen("after typing");
+    EXPECT_GT(typed.Width() + typed.Height(), area.Width() + area.Height() + 50) << "it has moved";
+    Input::SetKeyHeld(KeyCode::Home, true);
+    expectSeen("at the beginning");
+    Input::SetKeyHeld(KeyCode::End, true);
+    expectSeen("at the end again");
+    Input::Press({5, 5});
+    Input::Release();
+    EXPECT_EQ(shown(typed), shown(area)) << "Who doesn't write sees the text from its beginning.";
+
+    // A touch puts the caret where it was seen, although the text moves when it is edited.
+    Tap(*node);
+    Input::Type("!");
+    EXPECT_LT(node->Get<InputField>()->GetText().find('!'), 20 * std::string("字").size());
+    node->Destroy();
+  }
 }
 
 // ---- lists

@@ -136,6 +136,25 @@ TEST_F(GuildLife, TwoLeadersChangeItsSettingsAtOnce) {
   EXPECT_FALSE(guild.AllowChallenge);
 }
 
+TEST_F(GuildLife, WhoLooksAtAnotherOneComesBackToHisOwn) {
+  Found();
+  Click("GuildPanel/SearchBtn");
+  Type("SearchGuildPanel/Input", "Tum");
+  Click("SearchGuildPanel/SearchBtn");
+  Click("SearchGuildPanel/ItemPrefab");
+  ASSERT_TRUE(Reads("GuildPanel", "Tumblers"));
+  Click("GuildPanel/MemberGrid/Member");
+  ASSERT_TRUE(WaitFor("MenuContent"));
+  PressBack();
+  EXPECT_TRUE(IsGone("MenuContent"));
+  EXPECT_TRUE(Reads("GuildPanel", "Tumblers")) << "the key closes only the menu";
+  CloseWindow();
+  Click("SearchGuildPanel/CloseBtn");
+  EXPECT_TRUE(Reads("GuildPanel", "Rollers"));
+  Click("MemberList");
+  EXPECT_TRUE(WaitFor("GuildPanel/MemberGrid/Member"));
+}
+
 TEST_F(GuildLife, IsFoundAppliedToLeftAndInvitesAgain) {
   OtherClient bob(*this, "bob");
   int32_t id = Founds(bob, GuildJoinLimitType::Invite);

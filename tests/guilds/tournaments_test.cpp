@@ -179,6 +179,19 @@ TEST_F(Tournaments, ACancelledSignUpIsKnownAtOnce) {
   EXPECT_TRUE(WaitUntil([] { return Competition().PlayerStatus == PlayerCompetitionStatus::None; }, 1));
 }
 
+TEST_F(Tournaments, ASignUpCountsForItsOwnCupOnly) {
+  SignUp("Cup100");
+  CloseWindow();
+  Click("Cup200/Btn");
+  ASSERT_TRUE(Reads("CompetitionPreparePanel", LanguageManager::GetText("巅峰赛")));
+  Wait(1);
+  SavePicture("other_cup");
+  EXPECT_FALSE(FindVisible("CancelSignUpBtn") || FindVisible("CompetitionPreparePanel/TeamUI"));
+  Click("SignUpBtn");
+  EXPECT_TRUE(IsTold("COMPETITION_SIGN_UP_DUPLICATE"));
+  EXPECT_EQ(Competition().CompetitionId, CompetitionManager::kRegularId);
+}
+
 TEST_F(Tournaments, AFriendWhoseLinkIsCutAtTheStartStillWinsWithHisMate) {
   SignUp("Cup100");
   auto join = New<PlayerTeamJoinRequest>();
@@ -446,6 +459,7 @@ TEST_F(Tournaments, ATeamTalksAndVotesToGiveUp) {
   Ref<CompGiveupVoteInfo> vote;
   OperPlayerCompetitionGiveup::Query(0, 0, [&](auto& told) { vote = told; });
   EXPECT_TRUE(WaitUntil([&] { return vote && vote->Votes.Get(bob.id); }, 5));
+  PressBack();
   Click("CompetitionExitVotePanel/AgreeBtn");
   ASSERT_TRUE(WaitFor("CompetitionLosePanel"));
   EXPECT_FALSE(FindVisible("CompetitionGroupPanel"));
@@ -454,6 +468,8 @@ TEST_F(Tournaments, ATeamTalksAndVotesToGiveUp) {
   Wait(0.3);
   Click("TournamentBtn");
   EXPECT_TRUE(Reads("Cup200", LanguageManager::GetText("CompetitionStatus.Close")));
+  EXPECT_TRUE(Reads("Cup200/Btn", LanguageManager::GetText("competition_history")));
+  SavePicture("closed_cup");
   Click("Cup200/Btn");
   EXPECT_TRUE(Reads("CompetitionHistroyPanel200", "bob"));
 }

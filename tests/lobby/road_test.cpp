@@ -43,6 +43,9 @@ TEST_F(WayToAMatch, ANewPlayerNamesHimselfPlaysAndFindsNearlyEverythingOpen) {
   Wait(1);
   ClientTest::TapObject("BtnStart");
   ASSERT_TRUE(WaitUntil([] { return InputField::Focused(); }, 20));
+  PressBack();  // asks whether to leave the game
+  Click("ConfirmDialog/CancelBtn");
+  EXPECT_TRUE(WaitUntil([] { return InputField::Focused(); }, 1)) << "He can type on.";
   Input::Type("Newt");
   ClientTest::TapObject("BtnRB");
   ASSERT_TRUE(WaitFor("Pause"));

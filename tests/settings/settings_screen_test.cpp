@@ -314,6 +314,7 @@ TEST_F(SettingsScreen, AGiftCodeGivesItsGiftOnce) {
   EXPECT_EQ(Me().ItemDict, MeOnServer().ItemDict);
   WindowManager::Instance()->CloseAll();
   WindowManager::Open<EnterGiftCodePanel>();
+  EXPECT_EQ(FindVisible("EnterGiftCodePanel/InputField")->Get<InputField>()->GetText(), "");
   Redeems("GARDEN");
   EXPECT_EQ(TextOf("MessageDialog/Content"),
             LanguageManager::GetText("GIFT_CODE_MUTEX", LanguageManager::GetText("gift_code")));

@@ -339,6 +339,36 @@ TEST_F(Letters, AreAskedForAgainAndDealtWithAllAtOnceOrWithdrawn) {
   EXPECT_TRUE(IsGone("MailPanel/Plain"));
 }
 
+TEST_F(Letters, TheOthersStayInTheirPlacesWhenOneIsDeleted) {
+  auto& mails = server.Get<MailService>();
+  for (int i = 10; i < 30; ++i) mails.Send(Me().Id, MailSender::GM, Format("Letter {0}", i), "");
+  Click("MailBtn");
+  ASSERT_TRUE(WaitFor("MailPanel/Plain"));
+  auto list = FindVisible("MailPanel")->GetBelow<FreeSizeScrollRect>();
+  for (int i = 0; i < 10; ++i) {
+    PointerEvent wheel;
+    wheel.scroll = {0, -3};
+    list->OnScroll(wheel);
+    Wait(0.1);
+  }
+  auto places = [&] {
+    std::map<Text, float> places;  // of the letters, by their titles
+    for (auto* title : list->node->GetAll<Label>())
+      if (title->text.starts_with("Letter")) places[title->text] = std::round(title->node->Position().y);
+    return places;
+  };
+  auto before = places();
+  ASSERT_FALSE(before.contains("Letter 29")) << "the first one";
+  ASSERT_GE(before.size(), 3u);
+  auto deleted = std::next(before.begin())->first;
+  auto letters = MailUtils::GetMails(Me());
+  auto letter = std::ranges::find(letters, deleted, [](auto& mail) { return mail->Title; });
+  OperPlayerOperateMail::DoOperation((*letter)->Id, MailState::Delete, {});
+  ASSERT_TRUE(WaitUntil([&] { return !places().contains(deleted); }, 5));
+  for (auto& [title, y] : places())
+    if (title > deleted && before.contains(title)) EXPECT_EQ(y, before[title]) << title;
+}
+
 TEST_F(Letters, OneThatIsOpenedWhileAllAreClaimedShowsNoError) {
   Click("MailBtn");
   ASSERT_TRUE(WaitFor("WithItems/GetBtn"));

@@ -118,7 +118,11 @@ TEST_F(Friends, AStrangerWhoWritesStandsOnceAmongTheFansUntilHeIsRead) {
   Click("FriendsBtn");
   Click("FansObj");
   ASSERT_TRUE(Lists("FriendsList", {bob.id, 101, 102, 103, 107}));
+  server.MisbehaveOnce(ReqType::PLAYER_CHAT_PRIVATE_QUERY, ServerFront::Late);
   Click(*FindVisible("FriendsList")->GetBelow<PlayerRow>()->node);
+  Wait(0.3);
+  EXPECT_FALSE(FindVisible("Talks/EmptyObj")) << "the lines are still to come";
+  server.SendHeldBack();
   ASSERT_TRUE(Reads("Talks", "psst"));
   Type("Talks/InputField", "  who is it? ");
   Click("Talks/InputField");
@@ -182,11 +186,14 @@ TEST_F(Friends, ArePagedSearchedAndSortedAndALateListIsDropped) {
   auto score = [&](int32_t id) { return server.GetPlayerToChange(id).Score(); };
   Wait(0.2);
   EXPECT_TRUE(std::ranges::is_sorted(Listed("FriendsList"), std::greater(), score));
-  FindVisible("SearchField")->Get<InputField>()->OnEndEdit(" Cleo ");
+  auto& search = *FindVisible("SearchField")->Get<InputField>();
+  search.SetText(" Cleo ");
+  search.OnEndEdit(search.GetText());
   EXPECT_TRUE(Lists("FriendsList", {102}));
 
   server.MisbehaveOnce(ReqType::PLAYER_INFO_GET, ServerFront::Late);
   Click("FansObj");
+  EXPECT_TRUE(search.GetText().empty()) << "The list isn't that of the search any more.";
   Wait(0.2);
   Click("FollowersObj");
   Click("BothFollowToggle");

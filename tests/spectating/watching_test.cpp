@@ -391,6 +391,20 @@ TEST_F(Watching, WhoeverComesLaterFollowsTheMateThatThePlayerFollows) {
   EXPECT_TRUE(WaitUntil([&] { return follows(seat.fighter->Id()); }, 5));
 }
 
+TEST_F(Watching, AMatchGoesOnForItsSpectatorsWhenOnlyRobotsAreLeft) {
+  ASSERT_TRUE(EnterLobby());
+  OtherMatchClient star(*this, "star");
+  auto& match = games.CreateMatch({.gameClassId = 1, .seats = {{star.id}}, .seed = 3});
+  ASSERT_TRUE(star.JoinMatch());
+  ASSERT_TRUE(WaitUntil([&] { return match.phase == sim::Match::Phase::Playing; }));
+  OperPlayerEnterLiveGame::DoOperation(match.game->Id);
+  ASSERT_TRUE(WaitFor("GameObserveUI"));
+  games.Leave(star.id);
+  Wait(3);
+  EXPECT_TRUE(match.phase == sim::Match::Phase::Playing);
+  EXPECT_FALSE(FindVisible("GameEndPanel"));
+}
+
 // His own match is announced while his client still asks to leave the one that he watches.
 TEST_F(Watching, WhoLeavesKeepsHisOwnMatchThatBeginsJustThen) {
   ASSERT_TRUE(EnterLobby());

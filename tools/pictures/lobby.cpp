@@ -108,6 +108,8 @@ static const bool sSamples = [] {
   AddSample("TeamPanelPrivate", {"PrivateBtn", "Game1", "AddRobotBtn1", "AddAudienceBtn", "ConfirmBtn"});
   AddSample("TeamPanelOfSix", {"PrivateBtn", "Game2"});
   AddSample("TeamPanelOfTen", {"PrivateBtn", "Game8", "AddAudienceBtn", "ConfirmBtn"});
+  AddSample("TeamPanelOfThree", {"PrivateBtn", "Game10", "AddRobotBtn"});
+  AddSample("TeamPanelOfPairs", {"PrivateBtn", "Game15", "AddRobotBtn"});
   AddSample("TeamPanelGuild", {}, JoinGuildTeam);
   AddSample("TeamPublishSettingPanel", {"PrivateBtn", "Game1", "PublishRoomIDBtn"});
   AddSample("InvitePanel", {}, ShowInvitation);

@@ -39,10 +39,12 @@ static void Show(const Shown& shown = {}) {
   }
   Result::MeCharacter = Result::EndCharacterList.front();
   Result::GameScore = 38;
-  for (auto item : {PlayerItemType::Money, PlayerItemType::Key}) {
+  Map<PlayerItemType, int32_t> rewards = {
+      {PlayerItemType::Money, 70}, {PlayerItemType::Key, 70}, {PlayerItemType::Medal, 4}};
+  for (auto& [item, amount] : rewards) {
     auto& reward = *Result::RewardList.emplace_back(New<ChestRewardData>());
     reward.Id = static_cast<int32_t>(item);
-    reward.Amount = 70;
+    reward.Amount = amount;
   }
   // the longest list of reasons that a match has
   using enum KeyReason;
@@ -60,5 +62,6 @@ PICTURE(ResultRewards) {
   RunFor(2);
 }
 PICTURE(ResultSolo) { Show({.type = GameCompleteType::Solo}); }
+PICTURE(ResultRelay) { Show({.type = GameCompleteType::GuildInTurn, .players = 10}); }
 PICTURE(ResultRoyale) { Show({.type = GameCompleteType::Chiji}); }
 PICTURE(ResultBoss) { Show({.type = GameCompleteType::Boss, .players = 3}); }

@@ -27,6 +27,7 @@ class GreatMoments : public GameUIBase {
   void GiveCameraBack();
   void SayGo() { AddCopy(*myGoSign, *GameUIRoot::Instance()->node); }
   void NameRound();
+  void LetRoundGo();
 
   CameraSetting mySideView;  // how a side is seen in the count-down; the yaw counts from where that side looks to
   bool myHasCamera = false;
@@ -86,10 +87,15 @@ void GreatMoments::NameRound() {
   for (auto& [faction, score] : MeManager::MainGame()->FactionScoreRecorder->FactionScoreDict) roundsWon += score;
   // `myRound` lacks the rounds before the player came, if he is late, and `roundsWon` those that were a draw.
   myRound = std::max(myRound, roundsWon) + 1;
-  if (myRound == 1) return SayGo();
+  if (myRound == 1) return LetRoundGo();
   auto& sign = AddCopy(*myRoundSign, *GameUIRoot::Instance()->node);
   sign.GetBelow<Label>()->text = LanguageManager::GetText("hud_round", myRound);
-  After(kTimeToGo, [this] { SayGo(); });
+  After(kTimeToGo, [this] { LetRoundGo(); });
+}
+
+void GreatMoments::LetRoundGo() {
+  SayGo();
+  MyGame::Instance()->DoOnWaitEnd();  // In modes without rounds the start of the match calls it.
 }
 
 void GreatMoments::StopShowing() {

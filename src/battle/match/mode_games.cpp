@@ -14,6 +14,7 @@
 #include "battle_ui/mini_map/mini_map.h"
 #include "battle_ui/mini_map/mini_map_managers.h"
 #include "engine/draw/quality.h"
+#include "model/game_complete.h"
 #include "startup/preload_manager.h"
 #include "teams/team.h"
 
@@ -292,8 +293,10 @@ void MyGameC4::UpdateCamera() {
 
 void MyGameChiji::InitImpl() { UpdatePosionObj(); }
 
+bool MyGameChiji::IsDecided() { return MeManager::MainGame()->End && GameCompleteManager::WinFaction >= 0; }
+
 void MyGameChiji::EachFrame() {
-  if (myInited && myMatch->Started && !myEnd) UpdatePosionObj();
+  if (myInited && myMatch->Started && !myEnd && !IsDecided()) UpdatePosionObj();
 }
 
 // Moves the ring around the circle without poison to where that is now. The last circle has no ring.

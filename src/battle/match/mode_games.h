@@ -94,6 +94,7 @@ class MyGameChiji : public MyGame {
   Vector3 Center;
   Weak<Node> myPosionObj;
   Event<> OnStepUpdate;
+  static bool IsDecided();  // Somebody has won, so the poison stands still. A player who is out early still looks on.
   int32_t CalcExpMaxExp() const;
   bool IsBoss(const Character& character) const override;
   void EachFrame() override;

@@ -7,6 +7,7 @@
 #include "battle/objects/my_character.h"
 #include "battle_ui/hud/battle_msg.h"
 #include "battle_ui/mini_map/mini_map_info.h"
+#include "model/game_modes.h"
 #include "presentation/follow_camera.h"
 #include "presentation/ui_sound.h"
 #include "presentation/visual_field.h"
@@ -55,7 +56,8 @@ void MyGame::InitGame() {
   } catch (const std::exception& error) {
     LogUtils::Error("{}  MyEventManager.FireBeforeGameApply() exception, e: \n{}", GetClass().name, error.what());
   }
-  myMatch->OnAfterGameStart.Add(this, &MyGame::DoOnWaitEnd);
+  // Where a match has rounds, nobody can move yet when it starts. What begins a round calls DoOnWaitEnd then.
+  if (!myMatch.As<GameTeamMatch>()) myMatch->OnAfterGameStart.Add(this, &MyGame::DoOnWaitEnd);
   // Puts the objects into the scene. Then it carries out the pushes that have waited for that, so the player's
   // character may be known from here on.
   myMatch->Apply();
@@ -189,7 +191,7 @@ Routine MyGame::NoOperateTickTime() {
     messages->ShowMeMsg(LanguageManager::GetText(costsCredit ? "msg_warn_no_operate" : "msg_still_there"));
 }
 
-// The count-down is over, and the match starts.
+// The players can move from now on, at the start of the match or of a round: "Go!" is heard.
 void MyGame::DoOnWaitEnd() {
   if (myWaitEndSound) myWaitEndSound->Play();
 }

@@ -220,7 +220,11 @@ void CharacterChoicePanel::DoChangeCharacterEnd() {
 
 void ChangeCharacterPanel::Created() {
   CharacterChoicePanel::Created();
-  if (myCloseBtn) myCloseBtn->OnClick.Add(this, &ChangeCharacterPanel::HandleCloseClicked);
+  if (!myCloseBtn) return;
+  myCloseBtn->OnClick.Add(this, &ChangeCharacterPanel::HandleCloseClicked);
+  node->Get<PopupWindow>()->OnEscapeClickEvent.Add(this, [this](PopupWindow&) {
+    if (myCloseBtn->IsActive()) HandleCloseClicked();
+  });
 }
 
 void ChangeCharacterPanel::Enabled() {

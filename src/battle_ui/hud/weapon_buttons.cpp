@@ -59,6 +59,10 @@ void WeaponFollower::Enabled() { Follow(); }
 void WeaponFollower::Disabled() { mySubscriptions.Clear(); }
 Weak<MyCharacter> WeaponFollower::GetWeaponHolder() const { return MeManager::MainCharacter(); }
 
+void WeaponFollower::FollowWhomThePlayerSteers() {
+  MeManager::Instance()->OnControlCharacterUpdated.Add(this, [this](auto&, auto&) { Follow(); });
+}
+
 void WeaponFollower::Follow() {
   mySubscriptions.Clear();
   if (!IsActive()) return;
@@ -96,9 +100,7 @@ void WeaponSkillStatusImage::Shake() {
   if (myBtnShakeAnim) myBtnShakeAnim->Play("shake");
 }
 
-void WeaponSkillBtn::Init() {
-  MeManager::Instance()->OnControlCharacterUpdated.Add(this, [this](auto&, auto&) { Follow(); });
-}
+void WeaponSkillBtn::Init() { FollowWhomThePlayerSteers(); }
 
 Weak<MyCharacter> WeaponSkillBtn::GetWeaponHolder() const { return MeManager::MainControlCharacter(); }
 
@@ -133,6 +135,9 @@ void WeaponPicture::ShowIcon(Weapon* weapon) {
   myFollowingLook.Add(weapon->OnRendererUpdated, this,
                       [this](Weapon* changed, auto&) { myImage->sprite = WeaponSprite(*changed); });
 }
+
+void WeaponIcon::Init() { FollowWhomThePlayerSteers(); }
+Weak<MyCharacter> WeaponIcon::GetWeaponHolder() const { return MeManager::MainControlCharacter(); }
 
 void SpareWeaponSkillBtn::HandleOnSpareWeaponUpdated(Weapon* weapon) {
   Bind(myCDImage, weapon);

@@ -50,6 +50,7 @@ class WeaponFollower : public GameUIBase {
 
  protected:
   void Follow();
+  void FollowWhomThePlayerSteers();                   // called once by widgets whose GetWeaponHolder names that one
   virtual Weak<MyCharacter> GetWeaponHolder() const;  // whose weapons they are: the player's own character
   virtual void AddSubscriptions(MyCharacter&) {}      // for further events of the character
   virtual void HandleOnWeaponUpdated(Weapon*) {}
@@ -124,11 +125,14 @@ class WeaponPicture : public WeaponFollower {
   Subscriptions myFollowingLook;
 };
 
+// The icon on the attack button. Like the button, it shows the weapon of the character whom the player steers.
 class WeaponIcon : public WeaponPicture {
  public:
+  void Init() override;
   COMPONENT(WeaponIcon, WeaponPicture)
 
  private:
+  Weak<MyCharacter> GetWeaponHolder() const override;
   void HandleOnWeaponUpdated(Weapon* weapon) override { ShowIcon(weapon); }
 };
 

@@ -51,6 +51,9 @@ void DuelCompletePanel::Init(const Characters& characterList, const CharacterCom
 }
 
 void GameGuildCompletePanel::ShowSides(const CharacterCompleteInfo&, const Characters& opponents, bool) {
+  // Strangers play this mode, too. The template then says "Your team" and "Rivals".
+  if (GameCompleteManager::GameListType != GameListType::Guild) return;
+
   if (auto own = MeManager::MainGuild()) {
     mySelfGuildName->text = PlayerText::CleanName(own->Name);
     mySelfGuildIcon->Init(own->Icon);

@@ -173,7 +173,8 @@ void ResultSummary::Started() {
   Parts::SetText(myScore, FinalScore());
   for (auto& reward : Result::RewardList) {
     auto type = reward ? static_cast<PlayerItemType>(reward->Id) : PlayerItemType{};
-    if (type == PlayerItemType::Exp || type == PlayerItemType::Money || type == PlayerItemType::Key)
+    if (type == PlayerItemType::Exp || type == PlayerItemType::Money || type == PlayerItemType::Key ||
+        type == PlayerItemType::Medal)
       AddCopy(*myAwardPrefab, *myAwards).Get<AwardItem>()->Init(type, reward->Amount);
   }
 }

@@ -5,6 +5,7 @@
 #include "battle_ui/results/duel_panels.h"
 #include "lobby/ui_models.h"
 #include "model/game_complete.h"
+#include "presentation/bgm.h"
 #include "social/relation_requests.h"
 #include "social/screens/player_card.h"
 #include "social/screens/reports.h"
@@ -125,7 +126,10 @@ void PosingCompletePanel::InitAward(const RewardList& rewardList, const KeyReaso
 
 void PosingCompletePanel::PlayOutcome(bool win, int32_t layer) {
   myAnimator->Play(win ? myWinAnimation : myLoseAnimation, layer);
-  Parts::Show(win ? myWinBgm : myLoseBgm, true);
+  auto& tune = win ? myWinBgm : myLoseBgm;
+  Parts::Show(tune, true);
+  // It goes on by itself when the player is back from a page that has covered this one.
+  if (tune) tune->Get<Bgm>()->myPlayOnStart = false;
   PlayCompleteAction(win, /*delayed=*/false);  // EachFrame plays the delayed poses.
 }
 

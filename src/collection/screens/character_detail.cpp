@@ -157,9 +157,6 @@ Routine CharacterDetailPanel::DoRefresh(int32_t characterId, bool init) {
     myRewardNameText->Init(characterId);
   else
     LogUtils::Error("Init not character:{}", characterId);
-  bool hasPicture = info.CollectionType == CollectionType::Character ||
-                    ShareManager::ShareSkins.contains(characterId) || ShareManager::ShareSkins2.contains(characterId);
-  Parts::Show(myShareHeroBtn, hasPicture && Me().ExistCollection(characterId));
   co_await NextFrame();
 
   // Another skin of the same hero changes nothing of his level and skills.
@@ -228,6 +225,9 @@ void CharacterDetailPanel::RefreshButton() {
     part->SetActive(false);
   auto& info = ItemParts::InfoOf(myCharacterId);
   bool isOwned = Me().ExistCollection(info.Id);
+  bool hasPictureToShare = info.CollectionType == CollectionType::Character ||
+                           ShareManager::ShareSkins.contains(info.Id) || ShareManager::ShareSkins2.contains(info.Id);
+  Parts::Show(myShareHeroBtn, isOwned && hasPictureToShare);
   ShowTimeLeft(info);
   Parts::Show(myOwnNotice, isOwned);  // Once the item is owned, a template with this notice shows nothing else.
   if (Parts::IsShown(myOwnNotice) || !IsLook(info)) return;

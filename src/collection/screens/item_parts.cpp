@@ -9,6 +9,13 @@ Text ItemParts::NameInSentence(PlayerItemType currency) {
   return LanguageManager::HasText(key) ? LanguageManager::GetText(key) : Name(currency);
 }
 
+Text ItemParts::Description(const CollectionInfo& info) {
+  Text desc = LanguageManager::TextOrItself(info.GetDesc());
+  bool lacksHero = info.CollectionType == CollectionType::CharacterSkin && !Me().ExistCollection(info.CharacterId);
+  if (lacksHero) desc += "\n" + LanguageManager::GetText("buy_lacks_hero", Name(info.CharacterId));
+  return desc;
+}
+
 Text ItemParts::TimeLeft(const CollectionInfo& info) {
   auto& indexes = Me().FindCollectionsById(info.Id, info.CollectionType);
   // Several entries can end at different times, so none of these is told.

@@ -14,6 +14,10 @@ struct ItemParts {
   // As it is called within a sentence: "diamonds", where the item's name is "Diamonds".
   static Text NameInSentence(PlayerItemType currency);
 
+  // What the item is. A skin can be had before its hero, and is of no use until then: the text says so to a player who
+  // lacks the hero.
+  static Text Description(const CollectionInfo& info);
+
   // How long the player still has the item, as "3 d left". Empty if he has it for good, or has several.
   static Text TimeLeft(const CollectionInfo& info);
 

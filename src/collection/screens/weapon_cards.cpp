@@ -212,9 +212,11 @@ void WeaponSkinList::Init(int32_t weaponId) {
   mySkinItemPool.CacheAllGetItems();  // takes back the rows of the weapon before
   auto ids = WeaponSkinManager::GetOwnSkins(Me(), weaponId);
   ids.insert(ids.begin(), weaponId);  // the plain look
+  int32_t wornLook = Me().WeaponSkins.Get(weaponId, /*fallback=*/weaponId);
   for (int32_t id : ids) {
     auto& item = *mySkinItemPool.GetItem();
     item.Init(id);
+    Parts::Show(item.myWornObj, id == wornLook);
     // A row that was used before has this listener already. Add only replaces it.
     item.OnItemClick.Add(this, [this](int32_t skinId) { OnItemClick(skinId); });
     item.node->SetAsLastSibling();

@@ -138,8 +138,9 @@ class WeaponSnapshotPanel : public Component {
 class WeaponSkinItem : public Component {
  public:
   Event<int32_t> OnItemClick;  // with the skin's id
+  Weak<Node> myWornObj;        // marks the look that the weapon wears
   void Init(int32_t skinId);
-  COMPONENT(WeaponSkinItem, Component, myIcon, myName, myBtn, myNewObj, myQuality)
+  COMPONENT(WeaponSkinItem, Component, myIcon, myName, myBtn, myNewObj, myWornObj, myQuality)
 
  private:
   Weak<Picture> myIcon;

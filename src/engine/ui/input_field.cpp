@@ -37,6 +37,13 @@ InputField* InputField::Focused() { return sFocused.get(); }
 void InputField::Created() {
   if (myPlaceholder && !placeholder.empty()) myPlaceholder->text = placeholder;
   if (myTyped) myTyped->growing = true;
+  if (multiline) {
+    for (auto& label : {myTyped, myPlaceholder}) {
+      if (!label) continue;
+      label->wrap = true;
+      label->alignment = TextAnchor::UpperLeft;
+    }
+  }
   myCaret = text.size();
   UpdateLook();
 }
@@ -194,10 +201,10 @@ void InputField::Disabled() {
 // Puts the caret where the text was touched.
 void InputField::OnPointerClick(PointerEvent& event) {
   if (!event.IsPrimary() || !IsInteractable()) return;
-  StartEditing();
-  if (!myTyped || content == InputContent::Password) return;  // The caret stays at the end.
+  if (!myTyped || content == InputContent::Password) return StartEditing();  // which puts the caret to the end
   Rect area = myTyped->TextArea();
   Vector2 touched = myTyped->node->rect->ScreenToLocal(event.position);
+  StartEditing();  // This may move the text, so it comes after `touched`.
   // The layout counts in UTF-16 units, the caret in bytes.
   int unit = myTyped->GetLayout()->CharacterAt({touched.x - area.x, touched.y - area.Top()});
   myCaret = 0;
@@ -259,27 +266,39 @@ void InputField::UpdateLook() {
   PlaceCaret();
 }
 
-// Moves a text of one line to the left when its caret would lie to the right of the field, and back when that is over.
-// `caretX` is counted from the left of the text.
-static void KeepCaretInView(NodeRect& text, float caretX, bool isFocused) {
-  constexpr float kRoomForCaret = 4;                             // units behind the end of the text
-  float xForCaretAtEnd = text.Width() - caretX - kRoomForCaret;  // puts the caret to the right edge of the field
-  float x = text.Position().x;
+// Lets a text of one line begin to the left of the field when its caret would lie to the right of it, and moves it back
+// when that is over. `caretX` is counted from the left of the text. The text's rectangle only grows to that side: if it
+// lay beside the field, the text wouldn't be drawn.
+static void KeepCaretInView(NodeRect& text, float fieldWidth, float caretX, bool isFocused) {
+  constexpr float kRoomForCaret = 4;                           // units behind the end of the text
+  float xForCaretAtEnd = fieldWidth - caretX - kRoomForCaret;  // puts the caret to the right edge of the field
+  float x = text.OffsetMin().x;
   if (!isFocused)
     x = 0;
-  else if (caretX > text.Width())
+  else if (caretX > fieldWidth)
     x = xForCaretAtEnd;
   else  // The field is wide enough, so the text moves back, but for what room the caret needs at its end.
     x = std::clamp(x, std::min(xForCaretAtEnd, 0.f), 0.f);
-  text.SetPosition({x, text.Position().y});
+  text.SetOffsets({x, 0}, {0, 0});
+}
+
+// The same for a text of several lines, which begins above the field when the caret's line would lie below it.
+static void KeepLineInView(NodeRect& text, float fieldHeight, const TextLayout::Line& caretLine, bool isFocused) {
+  float lineBottom = caretLine.height - caretLine.top;  // counted downwards from the top of the text
+  float y = isFocused ? std::max(lineBottom - fieldHeight, 0.f) : 0;
+  text.SetOffsets({0, 0}, {0, y});
 }
 
 void InputField::PlaceCaret() {
-  if (!multiline) KeepCaretInView(*myTyped->node->rect, CaretX(), myFocused);
   auto layout = myTyped->GetLayout();
   auto& characters = layout->Characters();  // The last one stands behind the text.
-  size_t unit = std::min(CountUnits({text.data(), myCaret}), characters.size() - 1);
+  size_t unit = std::min(CountUnits({text.data(), myCaret}) + CountUnits(myComposed), characters.size() - 1);
   auto& line = layout->Lines()[static_cast<size_t>(characters[unit].line)];
+  Vector2 field = myTyped->node->Parent()->rect->Size();
+  if (multiline)
+    KeepLineInView(*myTyped->node->rect, field.y, line, myFocused);
+  else
+    KeepCaretInView(*myTyped->node->rect, field.x, CaretX(), myFocused);
   NodeRect::Of(*myCaretNode)
       .Set({.anchorMin = {0, 1},
             .anchorMax = {0, 1},

@@ -21,6 +21,7 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 #include "ui/texts/time_format_util.h"
+#include "ui/windows/panel_title.h"
 #include "ui/windows/second_tap_cover.h"
 
 using enum CompetitionStatus;
@@ -33,6 +34,14 @@ static void Popup(std::string_view window, int32_t competitionId) {
 static Ref<Team> CompetitionTeam() {
   auto team = MeManager::MainTeam();
   return team && team->GameType == GameListType::Competition ? team : nullptr;
+}
+
+// Whether the player has signed up for that tournament, which has put him into a team.
+static bool IsSignedUpFor(int32_t competitionId) {
+  auto team = CompetitionTeam();
+  auto data = team ? team->UserData.As<TeamCompetitionData>() : nullptr;
+  // Both tournaments may be open, but the player can sign up for one only. A server may leave out which one.
+  return team && (!data || data->CompetitionId == competitionId);
 }
 
 // Calls `refresh` with each change of the player's team, as long as the owner is shown.
@@ -74,17 +83,32 @@ Routine CompetitionStatusView::KeepUpdating() {
 class GameCompetitionItem : public CompetitionStatusView {
  public:
   void Created() override { myBtn->OnClick.Add(this, &GameCompetitionItem::Click); }
-  COMPONENT(GameCompetitionItem, CompetitionStatusView, myJumpToPreparePanel, myStatusText, myBtn)
+  COMPONENT(GameCompetitionItem, CompetitionStatusView, myJumpToPreparePanel, myStatusText, myBtn, myHistoryBtn)
 
  private:
   void Show(CompetitionStatusData status) override;
   void Click();
+  bool TakesPart() const;
+  bool OnlyShowsResults() const;
 
   bool myJumpToPreparePanel = false;
   Weak<Label> myStatusText;
   Weak<Button> myBtn;
+  Weak<Node> myHistoryBtn;  // opens the player's results of earlier times
   std::optional<CompetitionStatus> myStatus;
 };
+
+bool GameCompetitionItem::TakesPart() const {
+  return Competition().PlayerStatus == PlayerCompetitionStatus::Started &&
+         Competition().CompetitionId == myCompetitionId;
+}
+
+// A closed tournament, and a daily cup without the player, can only show his results of earlier times.
+bool GameCompetitionItem::OnlyShowsResults() const {
+  bool isMissed =
+      myStatus == CompetitionStatus::Started && myCompetitionId == CompetitionManager::kRegularId && !TakesPart();
+  return myStatus == Close || isMissed;
+}
 
 // A player who hasn't signed up can't do anything with the daily cup once it has begun: it is shown as closed.
 void GameCompetitionItem::Show(CompetitionStatusData status) {
@@ -93,6 +117,9 @@ void GameCompetitionItem::Show(CompetitionStatusData status) {
   myStatus = missed ? Close : status.Status;
   myStatusText->text = LanguageManager::GetEnumName(*myStatus);
   myTime->text = myStatus == Close ? TimeFormatUtil::GetTimeSpanFormat(status.TimeLeft()) : "";
+  Parts::Show(myHistoryBtn, !OnlyShowsResults());  // Then the large button does the same.
+  myBtn->node->Get<Label>()->text =
+      LanguageManager::GetText(OnlyShowsResults() ? "competition_history" : "competition_enter");
   // A card with `myJumpToPreparePanel` leads on by itself as soon as the player can sign up.
   if (myStatus != SignUp || !myJumpToPreparePanel) return;
   Prompts::CloseWindowOf(*this);
@@ -102,13 +129,8 @@ void GameCompetitionItem::Show(CompetitionStatusData status) {
 void GameCompetitionItem::Click() {
   if (!myStatus) return;  // The server hasn't told yet how the tournament stands.
   if (myStatus == SignUp) return WindowManager::Open<CompetitionPreparePanel>()->Init(myCompetitionId);
-  bool takesPart =
-      Competition().PlayerStatus == PlayerCompetitionStatus::Started && Competition().CompetitionId == myCompetitionId;
-  if (myStatus == CompetitionStatus::Started && takesPart)
-    return CompetitionStateManager::OpenOwnGroup(/*withHierarchy=*/false, ShowError);
-  // A closed tournament, and a daily cup without the player, can only show his results of earlier times.
-  if (myStatus == Close || myCompetitionId == CompetitionManager::kRegularId)
-    return Popup("CompetitionHistroyPanel", myCompetitionId);
+  if (OnlyShowsResults()) return Popup("CompetitionHistroyPanel", myCompetitionId);
+  if (TakesPart()) return CompetitionStateManager::OpenOwnGroup(/*withHierarchy=*/false, ShowError);
   // Everybody can follow the running Peak Cup.
   WindowManager::Open<CompetitionIndexPanel>()->Init(CompetitionManager::kPeakId, /*level=*/0, /*index=*/0);
 }
@@ -140,6 +162,7 @@ void CompetitionPreparePanel::Created() {
 
 void CompetitionPreparePanel::Init(int32_t competitionId) {
   myCompetitionId = competitionId;
+  myTitleItem->SetTitle(LanguageManager::GetText(competitionId == CompetitionManager::kPeakId ? "巅峰赛" : "常规赛"));
   if (auto info = CompetitionManager::GetInfo(competitionId))
     myNoticeText->text = LanguageManager::TextOrItself(PlayerText::Trim(info->Notice));
   Refresh();
@@ -154,7 +177,7 @@ void CompetitionPreparePanel::TeamChanged() {
 
 void CompetitionPreparePanel::Refresh() {
   Competition().RefreshCompetitionStatus(myCompetitionId, /*force=*/true);
-  bool signedUp = bool(CompetitionTeam());  // Signing up puts the player into a team.
+  bool signedUp = IsSignedUpFor(myCompetitionId);
   Parts::Show(myTeamUI, signedUp);
   Parts::Show(myNoticeObj, !signedUp);
   // One button lies where the other did. A second quick tap must not take back what the first has done.
@@ -167,11 +190,12 @@ void CompetitionPreparePanel::Show(CompetitionStatusData status) {
   mySignUpCount->text = ToText(status.SignUpCount);
   // The minutes are rounded up. Whoever has signed up also sees the seconds of the last one.
   int64_t left = status.TimeLeft().ticks;
-  Parts::Show(mySecondsLeft, status.Status == SignUp && CompetitionTeam() && left > 0 && left < kMinute);
+  Parts::Show(mySecondsLeft, status.Status == SignUp && IsSignedUpFor(myCompetitionId) && left > 0 && left < kMinute);
   mySecondsLeft->text = LanguageManager::GetText("competition_seconds", (left + kSecond - 1) / kSecond);
   if (status.Status == SignUp)
     myTime->text = ToText((left + kMinute - 1) / kMinute);
-  else if (status.Status == Close || Competition().PlayerStatus == PlayerCompetitionStatus::None)
+  else if (status.Status == Close || Competition().PlayerStatus == PlayerCompetitionStatus::None ||
+           Competition().CompetitionId != myCompetitionId)
     Prompts::CloseWindowOf(*this);  // The tournament is over, or has begun without the player.
 }
 

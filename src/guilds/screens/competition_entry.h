@@ -5,6 +5,7 @@
 #include "ui/controls/single_request.h"
 
 class Button;
+class PanelTitleItem;
 
 // The base of what shows how one tournament stands. Show() is called every second.
 class CompetitionStatusView : public Component {
@@ -28,7 +29,7 @@ class CompetitionPreparePanel : public CompetitionStatusView {
   void Refresh();
   void Created() override;
   COMPONENT(CompetitionPreparePanel, CompetitionStatusView, myTeamUI, myNoticeObj, myNoticeText, mySignUpBtn,
-            myCancelSignUpBtn, myRuleBtn, mySignUpCount, mySecondsLeft)
+            myCancelSignUpBtn, myRuleBtn, mySignUpCount, mySecondsLeft, myTitleItem)
 
  private:
   void TeamChanged();
@@ -36,6 +37,7 @@ class CompetitionPreparePanel : public CompetitionStatusView {
 
   Weak<Node> myTeamUI, myNoticeObj;
   Weak<Label> myNoticeText, mySignUpCount, mySecondsLeft;
+  Weak<PanelTitleItem> myTitleItem;
   Weak<Button> mySignUpBtn, myCancelSignUpBtn, myRuleBtn;
   SingleRequest myRequest;
 };

@@ -202,6 +202,8 @@ void CompetitionExitVotePanel::Init(const Ref<CompGiveupVoteInfo>& info) {
   bool voted = info->Votes.contains(Me().Id);
   Parts::Show(myAgreeBtn, !voted);
   Parts::Show(myRefuseBtn, !voted);
+  // Nothing leads back to this window. Who closed it by the Escape key before he has voted would lose his vote.
+  node->Get<PopupWindow>()->myEscapeClose = voted;
   auto show = [this](const OperPlayerGetInfo::Infos& voters) {
     // The first vote is that of the player who has asked whether to give up.
     myName->text =

@@ -185,7 +185,14 @@ void GuildMemberItem::Transfer(const PlayerBriefInfo& member) {
 
 // ---- the window
 
-void GuildPanel::Open(const Ref<Guild>& guild) { WindowManager::Open<GuildPanel>()->Init(guild, /*isOpening=*/true); }
+// The player may have come here from the page of a guild, through other windows that cover it. That page stays open,
+// and he comes back to it.
+void GuildPanel::Open(const Ref<Guild>& guild) {
+  auto& windows = *WindowManager::Instance();
+  auto* open = windows.FindOpen(DescribedName);
+  if (open && open != windows.GetTopPage()) windows.LeaveOpen(DescribedName);
+  WindowManager::Open<GuildPanel>()->Init(guild, /*isOpening=*/true);
+}
 
 void GuildPanel::Enter(const Ref<Guild>& guild) {
   using W = WindowName;
@@ -258,6 +265,7 @@ void GuildPanel::Init(const Ref<Guild>& guild, bool isOpening) {
   Parts::Show(myExitBtn, isMember);
   Parts::Show(mySearchBtn, isMember);
   Parts::Show(myEditBtn, isLeader);
+  if (isOpening) myMemberGrid->MyScrollRect()->SetNormalizedPosition({0, 1});  // the top of the list
 
   // These two are tabs. The third one, myMemberList, is there for everybody.
   Parts::Show(myLobby, isMember);

@@ -11,6 +11,7 @@
 #include "lobby/robot_console_manager.h"
 #include "protocol/player_text.h"
 #include "protocol/text_utils.h"
+#include "ui/windows/window_manager.h"
 
 class RobotConsole;
 
@@ -302,6 +303,12 @@ void RobotInputText::TalkEnd() {
   myInput = true;
   if (auto* animator = OwnAnimator()) animator->Play("input");
   myInputField->StartEditing();
+
+  // A window, such as the question that the back key asks, takes the keyboard away.
+  auto& windows = *WindowManager::Instance();
+  windows.OnWindowChanged.Add(this, [this, &windows] {
+    if (!myEntered && !windows.HasWindowPopup()) myInputField->StartEditing();
+  });
 }
 
 void RobotInputText::OnBtnClick(RobotKey key) {

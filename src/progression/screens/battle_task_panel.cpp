@@ -73,7 +73,8 @@ void BattleTaskItem::Init(const Ref<TaskData>& task) {
 
   Parts::Show(myGetBtn, task->CanGetReward());
   Parts::Show(myTaskState, !task->CanGetReward());
-  Parts::Show(myRefreshBtn, info.TaskType == TaskType::BattleDaily);  // Only daily tasks can be replaced.
+  // Only daily tasks can be replaced. A finished one would take its reward with it.
+  Parts::Show(myRefreshBtn, info.TaskType == TaskType::BattleDaily && !task->CanGetReward());
 }
 
 void BattleTaskItem::OnGetBtnClick() {

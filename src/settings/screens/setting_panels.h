@@ -79,7 +79,9 @@ class EnterGiftCodePanel : public ConfirmPanel {
   static Text Refusal(int32_t errCode, int32_t giftId);
   void ConfirmBtnClickHandler() override;
   void Enabled() override;
+  void OnClose() { myInputField->SetText(""); }  // The next code is typed anew.
   COMPONENT(EnterGiftCodePanel, ConfirmPanel, myInputField, myBlinkTween)
+  MESSAGES(OnClose)
 
  private:
   Weak<InputField> myInputField;

@@ -193,14 +193,6 @@ void BuyConfirmPanel::AskToBuy(int32_t id, Callback<void()> bought) {
   });
 }
 
-// A skin can be bought before its hero, and is of no use until then. The player should know before he pays.
-static Text DescriptionOf(const CollectionInfo& info) {
-  Text desc = LanguageManager::TextOrItself(info.GetDesc());
-  bool lacksHero = info.CollectionType == CollectionType::CharacterSkin && !Me().ExistCollection(info.CharacterId);
-  if (lacksHero) desc += "\n" + LanguageManager::GetText("buy_lacks_hero", ItemParts::Name(info.CharacterId));
-  return desc;
-}
-
 void BuyConfirmPanel::Created() { myCouponBtn->OnClick.Add(this, &BuyConfirmPanel::HandleCouponClicked); }
 
 void BuyConfirmPanel::Init(int32_t id, int32_t count, Confirm confirmCallback, const List<PlayerItemType>& currency) {
@@ -226,7 +218,7 @@ void BuyConfirmPanel::Init(int32_t id, int32_t count, Confirm confirmCallback, c
   bool hasDesc = myShowDescTypes.contains(myColInfo->CollectionType) || myShowDescIds.contains(id);
   Parts::Show(myDesc, hasDesc);
   if (hasDesc) {
-    myDesc->text = DescriptionOf(*myColInfo);
+    myDesc->text = ItemParts::Description(*myColInfo);
     bool isKit = myColInfo->CollectionType == CollectionType::WeaponKit;
     if (isKit) Parts::SetText(myFitWeaponText, WeaponKitManager::GetFitWeapons(id));
   }

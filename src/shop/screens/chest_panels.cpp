@@ -7,6 +7,7 @@
 #include "collection/screens/reward_model.h"
 #include "core/random_utils.h"
 #include "engine/animator.h"
+#include "engine/ui/layout.h"
 #include "lobby/ui_models.h"
 #include "presentation/ui_sound.h"
 #include "shop/chest_manager.h"
@@ -428,12 +429,20 @@ void ChestMultiRewardPanel::OpenChest(bool) {
 // Shows a wave of cards: they fly to their places face down, and are then turned over one by one.
 Routine ChestMultiRewardPanel::ShowNext() {
   int count = std::min(myShowCountOnce, myRewardList.Count() - myNextReward);
-  for (int cardIndex = 0; cardIndex < count; ++cardIndex) {
-    auto& reward = *myRewardList[myNextReward + cardIndex];
+  List<int> qualities;  // of the cards in myObjs
+  for (int i = 0; i < count; ++i) {
+    auto& reward = *myRewardList[myNextReward + i];
     int quality = QualityIndexOf(myQuality, reward);
     if (quality < 0) continue;  // The template lacks the effects for it, which is logged.
-    Fly(quality, cardIndex);
-    if (auto* card = MakeCard(reward, *mySlot)) card->SetActive(false);  // until it has arrived
+    if (MakeCard(reward, *mySlot)) qualities.push_back(quality);
+  }
+
+  // Where the cards will lie depends on their number.
+  Layout::RebuildNow(mySlot.get());
+  for (int i = 0; i < qualities.Count(); ++i) {
+    myPosSlot->Children()[i]->SetPosition(myObjs[i]->Position());
+    myObjs[i]->SetActive(false);  // until it has arrived
+    Fly(qualities[i], i);
   }
   co_await Seconds(myShowItemDelay);
 

@@ -239,7 +239,7 @@ void ChatList::AddLines(int added, int count) {
 void ChatList::LateFrame() {
   if (!myRefresh.TakeIfDue()) return;
   myScrollRect->Init(myCount);
-  Parts::Show(myEmptyObj, myCount == 0);
+  Parts::Show(myEmptyObj, mySource && myCount == 0);
 }
 
 void ChatMonitorPanel::Refresh() { ShowChannel(myChannel, myAdditionMsg); }

@@ -31,7 +31,9 @@ class ChatList : public Component {
   using Source = Callback<Ref<ChatMessageInfo>(int index)>;
 
   void ShowChannel(uint32_t channel, const ChatLines& heading = {});  // Follows the channel until the next call.
-  void Show(int count, Source source);                                // `source` gives the line of each index.
+  // `source` gives the line of each index. While it is empty, the lines are still to come: the list then shows nothing,
+  // not even that it has none.
+  void Show(int count, Source source);
   void AddLines(int added, int count);  // `count` lines are left: as new ones come, the oldest may go.
 
   static constexpr LateStep kLateStep = LateStep::Widgets;

@@ -298,7 +298,9 @@ void FriendsPanel::Select(Node& tab) {
     myToggleDispatcher->SetCurrentSelect(&tab);  // which calls Show
 }
 
+// Shows the whole list of the chosen tab. What an earlier search has found is gone, and so is its text.
 void FriendsPanel::Show() {
+  mySearchField->SetText("");
   auto* tab = myToggleDispatcher->CurrentSelect();
   bool showsFollowed = tab == myFollowersObj->node;  // those whom the player follows
   Parts::Show(myBothFollowToggle, showsFollowed);

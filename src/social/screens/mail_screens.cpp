@@ -100,6 +100,7 @@ void MailDetailPanel::Init(const Ref<Mail>& mail) {
   myContent->text =
       mail->Sender == MailSender::System || mail->Sender == MailSender::GM ? content : PlayerText::Escape(content);
   myItemPrefab->FillList(*mail, kMostItems);
+  myContent->node->GetAbove<ScrollView>()->SetNormalizedPosition({0, 1});  // the top of the letter
   Refresh();
 }
 
@@ -193,6 +194,7 @@ class MailListPanel : public Component {
   COMPONENT(MailListPanel, Component, myScrollRect, myReadBtn, myGetBtn, myDeleteBtn, myEmptyObj)
 
  private:
+  void Remove(int64_t mailId);
   void OperateAll(MailState state);
 
   Weak<FreeSizeScrollRect> myScrollRect;
@@ -205,8 +207,8 @@ class MailListPanel : public Component {
 void MailListPanel::Created() {
   myScrollRect->OnFillData = [this](Node& row, int index) { row.Get<MailUnitWrap>()->Fill(mailList[index]); };
   MyEventManager::OnMailUpdate.Add(this, &MailListPanel::Refresh);
-  MyEventManager::OnMailStateUpdate.Add(this, [this](int64_t, MailState state) {
-    if (state == MailState::Delete) Refresh();
+  MyEventManager::OnMailStateUpdate.Add(this, [this](int64_t mailId, MailState state) {
+    if (state == MailState::Delete) Remove(mailId);
   });
   myReadBtn->OnClick.Add(this, [this] { OperateAll(MailState::Read); });
   myGetBtn->OnClick.Add(this, [this] { OperateAll(MailState::Reward); });
@@ -223,6 +225,16 @@ void MailListPanel::Refresh() {
   mailList = MailUtils::GetMails(Me());
   myEmptyObj->SetActive(mailList.empty());
   myScrollRect->Init(mailList.Count());
+}
+
+// Takes out one letter. The others stay where the player has scrolled them.
+void MailListPanel::Remove(int64_t mailId) {
+  auto removed = std::ranges::find(mailList, mailId, [](auto& mail) { return mail->Id; });
+  if (!IsActive() || removed == mailList.end()) return;  // Enabled fills the list anew.
+  auto index = static_cast<int>(removed - mailList.begin());
+  mailList.erase(removed);
+  myScrollRect->RemoveContent(index);
+  myEmptyObj->SetActive(mailList.empty());
 }
 
 void MailListPanel::OperateAll(MailState state) {

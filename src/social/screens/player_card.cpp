@@ -44,6 +44,8 @@ void StrangerDetailPanel::Init(const PlayerBriefInfo& briefInfo, const PlayerDet
   myTitlePanel->Init(detailInfo.Title, detailInfo.Titles);
   for (auto& list : mySprayLists) list->Init(briefInfo.Id, detailInfo.Sprays);
   myGuildInfo->Show(detailInfo.Guild);
+  // Each tab has a list. The player may have scrolled it while it showed somebody else.
+  for (auto* list : node->GetAll<ScrollView>(/*includeInactive=*/true)) list->SetNormalizedPosition({0, 1});  // the top
 }
 
 // The owner of the replies with which a card opens. A player who has left the window from which he asked for it doesn't

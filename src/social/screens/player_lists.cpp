@@ -65,7 +65,7 @@ class NearListPanel : public Component {
  public:
   void Created() override;
   void Enabled() override;
-  COMPONENT(NearListPanel, Component, myScrollGrid, myItemPrefab, myEmptyObj)
+  COMPONENT(NearListPanel, Component, myScrollGrid, myItemPrefab, myEmptyObj, myWaiting)
 
  private:
   using Rows = List<std::pair<Ref<PlayerBriefInfo>, Ref<PlayerNear>>>;
@@ -78,6 +78,7 @@ class NearListPanel : public Component {
 
   Weak<ScrollGrid> myScrollGrid;
   Weak<Node> myItemPrefab, myEmptyObj;
+  Weak<Node> myWaiting;  // what is seen while the device looks for its place
   Rows myShowList;
   List<int32_t> myFollowList;
   CallbackOwner myLoad;  // Its callbacks are dropped when the list is loaded anew.
@@ -108,6 +109,7 @@ void NearListPanel::RefreshRows() {
 }
 
 void NearListPanel::Enabled() {
+  myWaiting->SetActive(false);  // The player may have closed the window while it waited.
   DeviceManager::Instance().RequestPermission(DeviceManager::ACCESS_LOCATION, {this, &NearListPanel::Permitted});
 }
 
@@ -126,11 +128,14 @@ Routine NearListPanel::Fetch() {
   constexpr int kLongestWait = 20;
   for (int secondsLeft = kLongestWait; secondsLeft > 0; --secondsLeft) {
     if (auto location = LocationManager::Instance()->GetLocation()) {
+      myWaiting->SetActive(false);
       co_return OperPlayerGetLocationNear::DoOperation(location,
                                                        {myLoad.NewOwner(), [this](auto& rep) { Found(rep); }});
     }
+    myWaiting->SetActive(true);
     co_await Seconds(1);
   }
+  myWaiting->SetActive(false);
 }
 
 // The server has told who is near, and how far away. The list also needs the players' cards, and which of them the

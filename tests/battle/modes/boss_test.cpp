@@ -284,7 +284,7 @@ TEST_F(BossChallenge, WhoseLinkIsDownWhenTheRollOpensJoinsWhenHeIsBack) {
 
 TEST_F(BossChallenge, EachLevelHasHalfOfItsHealthMore) {
   ASSERT_TRUE(EnterLobby());
-  for (auto [ticket, health] : {std::pair(6300, 60'000), {6301, 90'600}, {6302, 121'200}, {35001, 135'600}}) {
+  for (auto [ticket, health] : {std::pair(6300, 60'000), {6301, 90'600}, {6302, 121'200}, {35002, 181'200}}) {
     auto& match = games.CreateMatch({.gameClassId = kBossMatch, .costId = ticket});
     while (!match.game->Started) match.Step();
     auto boss = std::ranges::find_if(match.fighters,
@@ -313,8 +313,21 @@ TEST_F(BossChallenge, ALostOneHasNoRoll) {
   ASSERT_NO_FATAL_FAILURE(Challenge(false, true));
   SavePicture("boss_lost");
   EXPECT_FALSE(FindVisible("RollBtn"));
-  Click("BossChallengeCompletePanel/CloseBtn");
+  PressBack();
+  Wait(0.5);
+  EXPECT_FALSE(FindVisible("BossChallengeCompletePanel"));
   EXPECT_EQ(TextOf("BossPanel/NameText"), BossManager::GetInfo(1)->Title());
+}
+
+TEST_F(BossChallenge, AWinWithoutATicketTellsWhyThereIsNoLoot) {
+  ASSERT_TRUE(EnterMatch({.gameClassId = kBossMatch, .listType = GameListType::Boss}));
+  Mine().Finish(0);
+  ASSERT_TRUE(WaitForScene("GameComplete"));
+  MySceneManager::Instance()->EnterLobbyScene();
+  EXPECT_TRUE(WaitFor("BossChallengeCompletePanel/NoPrize"));
+  Wait(0.5);
+  SavePicture("boss_without_ticket");
+  EXPECT_FALSE(FindVisible("BossChallengeCompletePanel/Rule"));
 }
 
 // Nobody may miss the roll, so its window opens at once, over the other one.

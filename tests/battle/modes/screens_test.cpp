@@ -192,6 +192,28 @@ TEST_F(ModeScreens, TheEnlargedMapHidesTheStandingsThatItWouldCutThrough) {
   EXPECT_EQ(standings.alpha, 1);
 }
 
+// With the id of a mode and the sound by which its rounds let the players go.
+struct RoundStart : ModeScreens, testing::WithParamInterface<std::pair<int32_t, std::string>> {};
+
+TEST_P(RoundStart, IsHeardWhenHeCanMove) {
+  auto& [mode, signal] = GetParam();
+  ASSERT_TRUE(EnterLobby() && EnterMatchScene(OrderOf(mode)));
+  List<double> heard;
+  CallbackOwner listener;
+  Audio::OnPlay.Add(listener.NewOwner(), [&](const AudioClip& clip) {
+    if (clip.name == signal) heard.push_back(FrameTime::now);
+  });
+  ASSERT_TRUE(WaitUntilPlaying());
+  double free = FrameTime::now;
+  Wait(0.5);
+  ASSERT_EQ(heard.size(), 1);
+  EXPECT_NEAR(heard[0], free, 0.3);
+}
+
+INSTANTIATE_TEST_SUITE_P(Modes, RoundStart,
+                         testing::Values(std::pair(kArena, "go"), std::pair(kBombMatch, "go"),
+                                         std::pair(kLawnBall, "whistle")));
+
 TEST_F(ModeScreens, BetweenTwoRoundsNobodyIsInvitedToWatch) {
   ASSERT_TRUE(Starts(kArena) && WaitUntilPlaying());
   StopRobots();
@@ -719,6 +741,9 @@ TEST_F(ModeScreens, InARelayHeMovesUpTheQueueUntilHeEnters) {
   for (int32_t id : {101, 102, 103, 104, Me().Id}) order.seats.push_back({id, 0});
   ASSERT_TRUE(EnterMatchScene(order));
   Mine().seats.reverse();  // as if others had taken the places of who has left
+  ASSERT_TRUE(WaitFor("WaitUI/CountdownObj"));
+  Wait(0.5);
+  SavePicture("relay_before_start");
   ASSERT_TRUE(WaitUntil([] { return MainGame().Started; }));
   Wait(0.3);
   StopRobots();
@@ -800,6 +825,9 @@ TEST_F(ModeScreens, AMonsterThatKnocksHimOutIsNamed) {
 
 TEST_F(ModeScreens, InTrainingHeTriesAWeaponAndWalksOutByTheGate) {
   ASSERT_TRUE(Starts(kTraining) && WaitUntilPlaying());
+  Click("GameTrainingNoviceUI/HeroBtn");
+  ASSERT_TRUE(WaitFor("ChangeCharacterPanel/CloseBtn"));
+  PressBack();
   for (auto* button : {"GameTrainingNoviceUI/WeaponBtn", "WeaponChangePanel/Content/Prefab"}) {
     Click(button);
     Wait(0.5);

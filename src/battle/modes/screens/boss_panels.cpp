@@ -89,8 +89,8 @@ class BossChallengeCompletePanel : public PlayerUIBase {
   void Disabled() override;
   void OnClose();
   MESSAGES(OnClose)
-  COMPONENT(BossChallengeCompletePanel, PlayerUIBase, myWinObjs, myLoseObjs, myTimeTexts, myRewardIcon, myRewardCount,
-            myPlayerListUI, myRollBtn, myCloseBtn, myGetBtn, myCountDownSlider)
+  COMPONENT(BossChallengeCompletePanel, PlayerUIBase, myWinObjs, myLoseObjs, myTimeTexts, myPrize, myNoPrize,
+            myRewardIcon, myRewardCount, myPlayerListUI, myRollBtn, myCloseBtn, myGetBtn, myCountDownSlider)
 
  private:
   void Init() override;
@@ -102,6 +102,7 @@ class BossChallengeCompletePanel : public PlayerUIBase {
   void HandleReply(int32_t errCode);
   List<Weak<Node>> myWinObjs, myLoseObjs;
   List<Weak<Label>> myTimeTexts;
+  Weak<Node> myPrize, myNoPrize;
   Weak<Picture> myRewardIcon;
   Weak<Label> myRewardCount;
   Weak<ChildListUI> myPlayerListUI;
@@ -119,6 +120,10 @@ REGISTER_COMPONENT(BossChallengeCompletePanel)
 void BossChallengeCompletePanel::Created() {
   myRollBtn->OnClick.Add(this, &BossChallengeCompletePanel::HandleOnRollClick);
   myGetBtn->OnClick.Add(this, &BossChallengeCompletePanel::HandleOnGetClick);
+  // While the dice roll, neither the button nor the Escape key closes the window.
+  node->Get<PopupWindow>()->OnEscapeClickEvent.Add(this, [this](PopupWindow&) {
+    if (myCloseBtn->IsActive()) Prompts::CloseWindowOf(*this);
+  });
 }
 
 void BossChallengeCompletePanel::Init(const GameBossChallengeCompleteData& data) {
@@ -137,7 +142,11 @@ void BossChallengeCompletePanel::Init(const GameBossChallengeCompleteData& data)
   Parts::Show(myCloseBtn, true);  // until a roll begins
   myPlayerListUI->Clear();
   myPlayerItemDict.clear();
-  if (!data.Win || !myRollData || myRollData->RewardDict.empty()) return;
+  // There is none if nobody has paid a ticket, as the leader had left before the match began.
+  bool hasPrize = data.Win && myRollData && !myRollData->RewardDict.empty();
+  Parts::Show(myPrize, hasPrize);
+  Parts::Show(myNoPrize, !hasPrize);
+  if (!hasPrize) return;
 
   auto& [id, amount] = *myRollData->RewardDict.begin();  // There is a single prize.
   if (auto prize = CollectionManager::GetCollectionInfo(id))

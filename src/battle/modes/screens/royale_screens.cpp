@@ -174,6 +174,7 @@ int32_t ChijiUI::FactionsLeft() const { return myGame->GetFactionCount() - myGam
 
 void ChijiUI::EachFrame() {
   if (!myGame) return;  // DoInit still waits for the mini-map.
+  if (MyGameChiji::IsDecided()) return mySafeCount->SetActive(false);
   // The first circle is announced only some seconds after the start.
   if (!myCountDownStart &&
       (myGame->Step != 0 || TimeManager::CalcTimeElapsed(myGame->StepStartTime()) > myCountDelay)) {
