@@ -5,6 +5,7 @@
 
 #include "core/illegal_words.h"
 #include "guilds/guild_requests.h"
+#include "protocol/player_text.h"
 #include "protocol/text_utils.h"
 #include "server/mail.h"
 #include "server/names.h"
@@ -52,7 +53,8 @@ class GuildService : public Service {
   }
 
   auto Search(const StringRequest& req) {
-    auto rep = Listed([&](const Guild& guild) { return MatchesSearch(req.Val, guild.Id, guild.Name); });
+    Text key = PlayerText::Trim(req.Val);
+    auto rep = Listed([&](const Guild& guild) { return MatchesSearch(key, guild.Id, guild.Name); });
     Require(!rep->GuildList.empty(), ErrCode::GUILD_SEARCH_NO_RESULT);
     return rep;
   }

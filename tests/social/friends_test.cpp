@@ -278,7 +278,7 @@ TEST_F(Friends, AreFoundByNameUnfollowedAndMuted) {
   auto& search = *FindVisible("Search/InputField")->Get<InputField>();
   search.OnEndEdit("nobody");
   EXPECT_TRUE(IsTold("用户不存在"));
-  search.OnEndEdit("bEN");
+  search.OnEndEdit("bEN ");  // A phone has put the blank there.
   Click("RemoveFollowBtn");
   Confirm();
   EXPECT_TRUE(WaitFor("GiveDisableBtn"));
