@@ -241,8 +241,10 @@ static Ref<ResponseData> UploadImage(LocalServer& server, SprayService& sprays, 
   bool isSpray = req.ImageType == ImageType::Spray;
   int64_t barredFor = player.NextUploadSprayTime - LocalServer::Now();  // in ms
   if (isSpray && barredFor > 0) {
+    constexpr int64_t kHour = 3'600'000;  // in ms
     call.errCode = ErrCode::PLAYER_BLOCK_UPLOAD_SPRAY;
-    return WithValue<LongResponse>(barredFor);
+    // The client tells the time in hours, with all decimals. So it gets whole hours, rounded up.
+    return WithValue<LongResponse>((barredFor + kHour - 1) / kHour * kHour);
   }
 
   if (isSpray) sprays.Charge(player, PlayerItemType::Money, Const::SPRAY_DEPOSIT, Source::SprayDeposit);

@@ -110,7 +110,8 @@ class SnowBallService : public Service {
   }
 
  private:
-  // Once a day a player gets by mail what the areas of his faction yield, and after the end the final rewards.
+  // A player gets by mail what the areas of his faction yield each day, and after the end the final rewards. For the
+  // days that he was away he is paid when he comes back, but not for more than a week.
   void SendDueRewards(Player& player) {
     constexpr int64_t kAllPaid = -1;
     auto* paidDay = saved.paidDays.Find(player.Id);
@@ -118,10 +119,16 @@ class SnowBallService : public Service {
     int64_t today = LocalServer::Today();
     if (*paidDay == today && !IsOver()) return;
 
+    constexpr int64_t kMostDays = 7;
+    // At least 1, as the clock may have been set back.
+    auto unpaidDays = static_cast<int32_t>(std::clamp<int64_t>(today - *paidDay, 1, kMostDays));
     *paidDay = IsOver() ? kAllPaid : today;
     auto& thrower = *saved.players.at(player.Id);
     thrower.TodayScore = 0;
     Reward due = IsOver() ? FinalRewards(thrower) : Rules::DailyOutput(Held(thrower.Faction));
+    if (!IsOver()) {
+      for (auto& [id, amount] : due) amount *= unpaidDays;
+    }
     if (due.empty()) return;
     server->Get<MailService>().Send(player.Id, MailSender::System, "mail_snowball",
                                     IsOver() ? "mail_snowball_final" : "mail_snowball_daily", due);

@@ -228,6 +228,7 @@ void TaskService::Replace(Player& player, const IntRequest& req) {
   int32_t replaced = TaskManager::CountReplacedToday(player);
   Require(replaced < TaskManager::kReplacementsADay, ErrCode::PLAYER_BATTLE_TASK_REPLACE_ONCE);
   Require(task->Info()->TaskType == TaskType::BattleDaily);
+  Require(!task->CanGetReward());  // It was finished while the player was asked, and its reward would be lost.
   bool hasNewTask = AddDaily(player);
   Require(hasNewTask);
   RemoveDaily(*this, player, task);  // only now, so that he can't have drawn the same task again

@@ -70,15 +70,21 @@ static Ptr<const GameEntryInfo2> EntryOf(int32_t gameClassId) {
   return nullptr;
 }
 
-int32_t CheckOpen(int32_t gameClassId, GameListType type) {
+// Gives 0 on the days on which the game is open, else the error code that says why not.
+static int32_t CheckDay(int32_t gameClassId, GameListType type) {
   if (!GameListManager::GetGameListConfig(type)->EnterByEntry) return 0;  // Only the lobby's entries have times.
   auto entry = EntryOf(gameClassId);
   if (!entry) return ErrCode::GAME_ENTRY_NOT_EXIST;
-  if (!GameEntryManager2::IsOpen(*entry, TimeManager::GetServerLocalDateTime())) return ErrCode::GAME_ENTRY_NOT_OPEN;
+  bool isOpen = GameEntryManager2::IsOpen(*entry, TimeManager::GetServerLocalDateTime());
+  return isOpen ? 0 : ErrCode::GAME_ENTRY_NOT_OPEN;
+}
+
+int32_t CheckOpen(int32_t gameClassId, GameListType type) {
+  if (int32_t errCode = CheckDay(gameClassId, type)) return errCode;
+  if (type != GameListType::Ranking) return 0;
   // The ranked games take turns. The player's page may still show this one as ranked.
-  bool isRankedNow = GameEntryManager2::GetCurrentGameListType(entry->Id) == GameListType::Ranking;
-  if (type == GameListType::Ranking && !isRankedNow) return ErrCode::GAME_ENTRY_UPDATED;
-  return 0;
+  bool isRankedNow = GameEntryManager2::GetCurrentGameListType(EntryOf(gameClassId)->Id) == GameListType::Ranking;
+  return isRankedNow ? 0 : ErrCode::GAME_ENTRY_UPDATED;
 }
 
 // The entry of the older page of modes, whose game changes with the time. Null when the request names none, or when one
@@ -88,7 +94,12 @@ static Ptr<const GameEntryInfo> ChangingEntryOf(int32_t entryId, GameListType ty
   return entry && GameListManager::GetGameListConfig(type)->EnterByEntry ? entry : nullptr;
 }
 
-void RequireOpen(int32_t gameClassId, GameListType type, int32_t entryId) {
+int32_t CheckStillOpen(const Team& team) {
+  return ChangingEntryOf(team.EntryId, team.GameType) ? 0 : CheckDay(team.GameClassId, team.GameType);
+}
+
+// Refuses a game that isn't open in this list now.
+static void RequireOpen(int32_t gameClassId, GameListType type, int32_t entryId) {
   auto changingEntry = ChangingEntryOf(entryId, type);
   if (!changingEntry) return RequireNoError(CheckOpen(gameClassId, type));
   Require(changingEntry->GameListType == type && GameEntryManager::GetCurrentGameId(entryId) == gameClassId,

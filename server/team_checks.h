@@ -28,10 +28,8 @@ Ref<Team> RequireTeamLedBy(TeamService& teams, const Player& player);
 void RequireRowLedBy(const Team& team, const Player& leader, const Ref<TeamRow>& row);
 // Refuses a game that isn't in this list.
 void RequireListed(int32_t gameClassId, GameListType type);
-// Refuses a game that isn't open in this list now. `entryId` names an entry of the older page of modes, whose game
-// changes with the time; -1 is none.
-void RequireOpen(int32_t gameClassId, GameListType type, int32_t entryId);
-// Refuses the request unless the lobby offers the player this game in this list now.
+// Refuses the request unless the lobby offers the player this game in this list now. `entryId` names an entry of the
+// older page of modes, whose game changes with the time; -1 is none.
 void RequireOffered(const Player& player, int32_t gameClassId, GameListType type, int32_t entryId = -1);
 // Refuses the request unless the leader has such a ticket for a boss, and hasn't promised it to a match that is about
 // to begin.
@@ -40,6 +38,9 @@ void RequireTicket(LocalServer& server, const Player& leader, int32_t ticketId);
 // Some games are open on certain days only, and the ranked ones take turns. Gives 0 while this one is open, else the
 // error code that says why not.
 int32_t CheckOpen(int32_t gameClassId, GameListType type);
+// The same for a team that was founded while its game was open. Only the day counts: a ranked team stays ranked when it
+// is another game's turn, as it couldn't change its game.
+int32_t CheckStillOpen(const Team& team);
 // False for the teams of cups and challenges, which the server founds itself.
 bool IsFoundedByPlayers(GameListType type);
 

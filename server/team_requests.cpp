@@ -267,7 +267,7 @@ static void StartTeam(TeamService& teams, Player& player) {
   Require(team->GetPlayerCount(/*includeAudience=*/false, /*includeRobot=*/false) > 0, ErrCode::TEAM_NO_PLAYER);
   // The room may have outlived the day on which its game is open. RequireOffered would also ask whether the leader
   // could choose this game himself. He needn't, as he may have inherited the room from a friend of a higher level.
-  RequireOpen(team->GameClassId, team->GameType, team->EntryId);
+  RequireNoError(CheckStillOpen(*team));
   teams.StartMatch(team);
 }
 ANSWER(PLAYER_TEAM_START_GAME, StartTeam)

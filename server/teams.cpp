@@ -480,6 +480,7 @@ void TeamService::Step() {
 void TeamService::LeadAsSample(const Ref<Team>& team) {
   if (team->GameType == GameListType::Competition) return;  // A cup begins by itself.
   // The game's time in the lobby is over. Its guests read that; an empty room gives way to another one.
-  if (CheckOpen(team->GameClassId, team->GameType) != 0) return Dismiss(team, "GAME_ENTRY_UPDATED");
+  int32_t errCode = HasRealPlayer(*team) ? CheckStillOpen(*team) : CheckOpen(team->GameClassId, team->GameType);
+  if (errCode != 0) return Dismiss(team, "GAME_ENTRY_UPDATED");
   if (HasRealPlayer(*team) && team->IsAllReady()) Guard([&] { StartMatch(team); });
 }

@@ -83,7 +83,10 @@ bool Bubble::TryTrap() {
 
 // Closes the bubble around a foe, who can do nothing until it bursts.
 void Bubble::Trap(Fighter& foe) {
-  auto status = Filled<CoveredByBubbleActionEntity>([&](auto& it) { it.BubbleId = Id(); });
+  auto status = Filled<CoveredByBubbleActionEntity>([&](auto& it) {
+    it.BubbleId = Id();
+    it.UseGlobalEffect = true;
+  });
   StartAction<BubbleCoverActionEntity>([&](auto& it) {
     it.CharacterId = foe.Id();
     it.BubbleId = Id();

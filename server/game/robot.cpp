@@ -12,12 +12,15 @@ namespace sim {
 using Type = MyActionType;
 using enum AiStrategyType;
 
-// All distances are in metres, all durations in seconds. Health is a share from 0 to 1, and so are chances. The
-// fighter's commands, such as UseSkill, return an error code, 0 when they have been done.
+// In these comments "it" is the robot. All distances are in metres, all durations in seconds. Health is a share from 0
+// to 1, and so are chances. The fighter's commands, such as UseSkill, return an error code, 0 when they have been done.
 
 constexpr float kAnywhere = 1000;      // farther than anything on a map
 constexpr float kTooNearToRide = 6;    // It gets off its mount when a foe is that near.
 constexpr float kShareOfReach = 0.7f;  // It goes a little nearer than it must to strike.
+
+// Whether it steers a monster, a mount or a helper. Only the heroes of players and robots have a seat.
+static bool IsMonster(const Fighter& fighter) { return !fighter.seat; }
 
 Robot::Robot(Fighter& fighter)
     : me(fighter),
@@ -27,7 +30,7 @@ Robot::Robot(Fighter& fighter)
       myRoamPlace(fighter.Pos()) {
   constexpr int32_t kRankOfMonsters = 10;
   constexpr int32_t kBestRank = 28;  // From this rank on it can't play better.
-  int32_t rank = (me.seat ? me.seat->robotRank : kRankOfMonsters) + match.info.AiRankAdjust;
+  int32_t rank = (IsMonster(me) ? kRankOfMonsters : me.seat->robotRank) + match.info.AiRankAdjust;
   myWit = std::clamp(static_cast<float>(rank) / kBestRank, -1.f, 1.f);
 }
 
@@ -154,7 +157,7 @@ void Robot::FinishWhatItHolds(Fighter* foe) {
 
 // Steps out of the mark on the ground where a blow will fall. The better it plays, the more often it minds one.
 bool Robot::Dodge() {
-  if (!me.seat) return false;        // Monsters don't care.
+  if (IsMonster(me)) return false;   // Monsters don't care.
   constexpr float kMargin = 0.3f;    // The mark's edge counts as within it.
   constexpr float kStepsOut = 0.5f;  // The robot goes so far beyond that.
   for (auto* cast : match.All<Cast>()) {
@@ -183,7 +186,8 @@ Aim Robot::AimAt(const Body& target) {
 
 // Attacks the foe in one way or another, if it is time for that.
 void Robot::Strike(Fighter& foe) {
-  if (match.Now() < myNextStrike || HoldsAttackButton() || me.mount || foe.Doing(Type::Invincible)) return;
+  if (match.Now() < myNextStrike || HoldsAttackButton() || foe.Doing(Type::Invincible)) return;
+  if (me.mount) return;  // Nobody can strike from a mount. FinishWhatItHolds lets the robot get off.
   float gap = Distance(me.Pos(), foe.Pos()) - foe.HitRadius();
   constexpr float kReachesAroundCorner = 2;  // A blow itself minds no walls. Only what flies is stopped by them.
   if (gap > kReachesAroundCorner && !match.ground.IsClear(me.Pos(), foe.Pos())) return;
@@ -198,7 +202,9 @@ void Robot::Strike(Fighter& foe) {
 
 // Does the first thing of these that it can do to the foe, who is `gap` metres away. False when it can do none.
 bool Robot::Act(Fighter& foe, float gap) {
-  if (me.Doing(Type::CatchCharacter)) {  // It has somebody in its hands, and throws him.
+  if (me.Doing(Type::CatchCharacter)) {
+    // It has somebody in its hands, and throws him straight ahead: he is hurt wherever he lands. If it can't throw yet,
+    // it does nothing else, and tries again with its next strike.
     me.ThrowOrPickUp({me.Rot()});
     return true;
   }
@@ -211,7 +217,8 @@ bool Robot::Act(Fighter& foe, float gap) {
 
   auto& attack = me.AttackSkill();
   if (gap > attack.MaxRange || (me.weapon && !me.weapon->IsReady())) return false;
-  bool triesToCatch = !me.weapon && me.seat && match.Chance(0.08f * mySettings.CatchFactor);
+  // With empty hands it may grab the foe instead. Monsters never do.
+  bool triesToCatch = !me.weapon && !IsMonster(me) && match.Chance(0.08f * mySettings.CatchFactor);
   if (triesToCatch && me.ThrowOrPickUp(AimAt(foe)) == 0) return true;
   me.PressAttack(AimAt(foe));
   if (attack.IsSkillDown)  // Such an attack goes on while the button is held. FinishWhatItHolds lets go of it.
@@ -322,7 +329,7 @@ void Robot::CloseInOn(Fighter& foe) {
   bool standsInIt = Distance(foe.Pos(), me.Pos()) <= 0.05f;  // There is no direction from the foe to it.
   Vector3 back = standsInIt ? Ahead(me.Rot()) : Towards(foe.Pos(), me.Pos());
   // In degrees, as the foe sees it. Farther away the same few steps are a smaller angle. A monster doesn't circle.
-  float angle = me.seat ? myCircling * std::min(35.f, 90 / reach) : 0;
+  float angle = IsMonster(me) ? 0 : myCircling * std::min(35.f, 90 / reach);
   Vector3 place = foe.Pos() + Quaternion::Euler(0, angle, 0) * back * reach;
   if (Distance(place, me.Pos()) > kWorthWalking)
     Go(place);
@@ -334,7 +341,7 @@ void Robot::CloseInOn(Fighter& foe) {
 
 bool Robot::Fears(const Fighter& foe) const {
   // A monster fears nobody unless its settings say so. Without any, Does would be true.
-  bool isCoward = me.seat || (!mySettings.StrategyInfoList.empty() && Does({MonsterEscape}));
+  bool isCoward = !IsMonster(me) || (!mySettings.StrategyInfoList.empty() && Does({MonsterEscape}));
   float health = me.self.HpPercent();
   float runsBelow = 0.2f + 0.25f * myWit;  // The better it plays, the earlier it saves itself.
   return isCoward && health < runsBelow && foe.self.HpPercent() > health;
@@ -403,11 +410,11 @@ Vector3 Robot::Refuge(const Fighter& foe, const Body* loot) const {
 
 // The thing that is most worth its way. Null when there is none.
 Body* Robot::Loot() const {
-  if (!me.seat || !Does({FindItem, FindWeapon, FindStore})) return nullptr;  // Monsters take nothing.
+  if (IsMonster(me) || !Does({FindItem, FindWeapon, FindStore})) return nullptr;
   Body* best = nullptr;
   float mostWorth = 0;
   for (auto* thing : match.All<Body>()) {
-    float appeal = thing->Appeal(me);
+    float appeal = thing->Appeal(me);  // how far the robot would walk for it, in metres
     if (appeal <= mostWorth) continue;
     float worth = appeal - Distance(me.Pos(), thing->Pos());
     if (worth <= mostWorth || match.mode->IsHomeOfFoes(me.Faction(), thing->Pos())) continue;
@@ -430,7 +437,7 @@ void Robot::Fetch(Body& thing) {
     if (me.weapon)
       me.PickSpare(*arm);
     else
-      me.ThrowOrPickUp({me.Rot()});
+      me.ThrowOrPickUp({me.Rot()});  // With empty hands it picks up what lies nearest.
     return;
   }
   bool canStrike = isCrate && gap <= reach && match.ground.IsClear(me.Pos(), thing.Pos());
@@ -454,7 +461,7 @@ void Robot::FollowErrand(const Errand& errand) {
   }
   constexpr float kDegreesBetweenCorners = 120;
   constexpr float kToCorner = 1.2f;  // from the middle; less if the errand's area is smaller
-  float angle = me.seat ? kDegreesBetweenCorners * static_cast<float>(me.seat->indexInFaction) : 0;
+  float angle = IsMonster(me) ? 0 : kDegreesBetweenCorners * static_cast<float>(me.seat->indexInFaction);
   Vector3 corner = errand.to + Ahead(Quaternion::Euler(0, angle, 0)) * std::min(errand.within, kToCorner);
   bool isOutside = Distance(me.Pos(), errand.to) > errand.within + 1;
   if (isOutside) {
@@ -492,7 +499,7 @@ bool Robot::Go(Vector3 place) {
   constexpr float kIsNearlyThere = 2.5f;  // There it gets off.
   float distance = Distance(me.Pos(), place);
   if (RidesFoundMount() && distance < kIsNearlyThere) me.EndAction(Type::Ride, me.EndInfoHere());
-  if (me.mount || !me.seat || distance <= kLongWay) return me.GoTo(place, mySettings.MoveFactor);
+  if (me.mount || IsMonster(me) || distance <= kLongWay) return me.GoTo(place, mySettings.MoveFactor);
 
   for (auto* other : match.fighters) {
     bool isFreeMount =

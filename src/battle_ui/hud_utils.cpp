@@ -23,8 +23,8 @@ Ref<Sprite> GameSprite(const EntityInfo& info) {
 }
 
 Ref<Sprite> WeaponSprite(const Weapon& weapon) {
-  auto skin =
-      GameEntityManager::GetEntityInfo(weapon.CurrentSkinId());  // null or the weapon's own class: it wears none
+  // Null or the weapon's own class if it wears no skin.
+  auto skin = GameEntityManager::GetEntityInfo(weapon.CurrentSkinId());
   auto& own = *weapon.myEntity->Info();
   return skin && skin->ClassId != own.ClassId ? ResourceManager::LoadSprite(skin->Icon) : GameSprite(own);
 }

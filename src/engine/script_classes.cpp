@@ -94,7 +94,8 @@ const Methods* FindMethods(const std::type_info& type, std::string_view name) {
   // NodeExtension::SetName(Node&, …) counts as a method of Node: it is found by the class of its first parameter.
   for (auto* extension : All().extensions) {
     if (auto found = extension->methods.find(name); found != extension->methods.end()) {
-      // An extension is made for one class, so all overloads of its method begin with the same parameter.
+      // An extension is made for one class, so all overloads of its method begin with the same parameter. Its `id` is
+      // that of a pointer to the class, also for a reference (Pointee).
       auto parameters = ParametersOf(found->second.overloads[0]->types);
       if (parameters.empty()) continue;
       if (ScriptClass::Same(ScriptClass::Pointee(*parameters[0]->id), type)) return &found->second;
@@ -642,6 +643,8 @@ const ClassInfo* ScriptClass::InfoOf(std::string_view name) {
   return found == infos.end() ? nullptr : found->second;
 }
 
+// Types are kept as the type_info of a pointer to them: unlike their own, it also exists where a class is only
+// declared.
 const std::type_info& ScriptClass::Pointee(const std::type_info& pointer) {
   return *static_cast<const abi::__pointer_type_info*>(&pointer)->__pointee;
 }

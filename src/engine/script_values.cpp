@@ -482,7 +482,7 @@ void ScriptValues::PushNew(lua_State* L, const std::string& typeName, size_t ite
   throw ScriptError("the client knows no " + typeName);
 }
 
-// ---- arguments and results
+// ---- arguments and results. The `id` of a type is that of a pointer to it, and Pointee gives its own.
 
 void ScriptValues::Push(lua_State* L, const HookType& type, void* address, ScriptLifetime life) {
   luaL_checkstack(L, 4, "too many values");

@@ -17,6 +17,7 @@ static void StartDueGuides(GuideEvent ge, int32_t val) { GuideManager::TryDoGuid
 static void FollowPlayer() {
   auto& player = MeManager::MainPlayer();
   if (!player) return;
+  // The + makes a plain function of a lambda. Only such a function can listen without an owner.
   player->OnGameDataUpdate.Add(+[] { StartDueGuides(GuideEvent::GameCount, Me().DataEndCount); });
   player->OnRankUpdate.Add(+[](Player& me) { StartDueGuides(GuideEvent::Rank, me.Rank); });
   player->OnLevelUpdate.Add(+[](Player& me) { StartDueGuides(GuideEvent::Level, me.Level); });

@@ -105,6 +105,7 @@ void OptionItem::OnToggle(bool value) {
 void QuestionnairePanel::Created() {
   myBtn->OnClick.Add(this, &QuestionnairePanel::OnClick);
   myCloseBtn->OnClick.Add(this, &QuestionnairePanel::OnCloseClick);
+  node->Get<PopupWindow>()->OnEscapeClickEvent.Add(this, [this](PopupWindow&) { OnCloseClick(); });
   myLineWidth = myGrid->cellSize.x;  // In the template one option fills a line.
 }
 

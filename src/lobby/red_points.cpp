@@ -114,6 +114,7 @@ void RestingRedPoint::Update() {
 
 void RestingRedPoint::HandleWindowClosed(Node& window) {
   if (window.name != myWindow || !MeManager::MainPlayer()) return;
+  if (!myPage.empty() && !window.Find(myPage)->IsActiveSelf()) return;
   auto& root = *node->Get<RootRedPoint>();
   SeenCount() = root.WaitingCount();
   root.ValueChanged();

@@ -57,16 +57,19 @@ class RootRedPoint : public Component {
 
 // Stands on a button with a RootRedPoint. Once the player has looked into the button's window, its badge rests until
 // more waits there than he has left behind. At his next login what still waits calls him again.
+// Where the window has several pages, and other buttons lead to those, `myPage` names the node of this button's page.
+// The player has looked into it if it is the shown one when the window closes.
 class RestingRedPoint : public Component {
  public:
   void Started() override;
-  COMPONENT(RestingRedPoint, Component, myWindow)
+  COMPONENT(RestingRedPoint, Component, myWindow, myPage)
 
  private:
   int32_t& SeenCount() const;
   void Update();
   void HandleWindowClosed(Node& window);
   Text myWindow;                     // its name
+  Text myPage;                       // empty when the whole window counts
   int32_t myLastCount = 0;           // what waited when the badge changed last
   const Player* myRecord = nullptr;  // the player's record at that time
 };

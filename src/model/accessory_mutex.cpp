@@ -4,7 +4,7 @@
 #include "core/csv.h"
 #include "core/to_number.h"
 
-CONFIG_STEP(AccessoryMutexManager)
+CONFIG_STEP(AccessoryMutexManager)  // lets the start of the program call its Init
 
 static Map<int32_t, Map<int32_t, AccessoryMutexBehaviour>> sTable;
 

@@ -51,6 +51,7 @@ int32_t StepStatus::GetAction(int32_t step) const {
 }
 
 PropMap WeaponChargeActionEntity::Props() const { return ToPropDict(PropKeys, PropValues); }
+// What the weapon gives when it is charged by this share, from 0 to 1.
 PropMap WeaponChargeActionEntity::PropsAt(float percent) const {
   percent = MathUtils::Clamp(0.f, 1.f, percent);
   PropMap props = Props();
@@ -71,6 +72,8 @@ int32_t ReliveActionEntity::ExpAfter(int32_t exp) const {
   return exp > MinExp ? std::max(MinExp, ClampTo<int32_t>(static_cast<float>(exp) * ExpPercent)) : exp;
 }
 
+// What share of its properties the addition gives after `time` seconds, from 0 to 1. The share goes from StartPercent
+// to TargetPercent.
 float AdditionPropActionEntity::PercentAt(float time) const {
   auto [low, high] = std::minmax(StartPercent, TargetPercent);
   if (Speed <= 0) return high;  // A share that doesn't change is the larger one from the start.

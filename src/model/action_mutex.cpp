@@ -5,7 +5,7 @@
 #include "core/enum_names.h"
 #include "core/to_number.h"
 
-CONFIG_STEP(StateMutexManager)
+CONFIG_STEP(StateMutexManager)  // lets the start of the program call its Init
 
 namespace {
 // Rules by the type of the running action, then by that of the new one.

@@ -334,7 +334,8 @@ PathPose PoseAt(const ItemMoveActionEntity& record, float time, Vector3 target) 
   return pose;
 }
 
-// The item plays its track where it stands.
+// The item plays its track where it stands, for TrackTime seconds. SampleType tells whether the track is repeated for
+// so long, or stretched to that time.
 PathPose PoseAt(const ItemTrackActionEntity& record, float time) {
   PathPose pose = MakePose(record.StartPos, record.StartRot);
   if (auto track = FindTrack(record.TrackName)) {

@@ -2,7 +2,7 @@
 
 #include "core/config_steps.h"
 
-CONFIG_STEP(ControlPropManager)
+CONFIG_STEP(ControlPropManager)  // lets the start of the program call its Init
 
 static Table<int32_t, ControlPropInfo> sControlProps;
 

@@ -13,6 +13,8 @@
 #include "model/scene.h"
 #include "model/weapon_entities.h"
 
+// The character has come into the match. GameObject is the object that shows him, or null without a scene; PlayActions
+// lets it go on with the actions that his record lists.
 void CharacterEntity::Apply() {
   GameEntity::Apply();
   if (GameObject) GameObject->DoBeforeApply();
@@ -144,6 +146,7 @@ void CharacterEntity::AddLevel(int32_t val) {
   if (target != Level) SetExp(NumericalManager::GetLevelExp(target, key));
 }
 
+// These levels only make his properties better. The experience and the level that follows from it stay.
 void CharacterEntity::AddAdditionLevel(int32_t level) {
   AdditionLevel += level;
   Formula::CALC_PROP(*this);

@@ -30,6 +30,7 @@ bool EntityInfo::ByVisualField() const {
 
 void CharacterInfo::Init() {
   PropDict = ToPropDict(PropKeys, PropValues);
+  // This is the order of the buttons: the great skill, which anger pays for, comes first.
   AllSkillList.clear();
   for (int32_t skill : {AngerSkillId, NormalSkillId})
     if (skill > 0) AllSkillList.push_back(skill);

@@ -1,4 +1,8 @@
 // What the smaller kinds of entities do when they are applied, and the rules of stores.
+//
+// Apply is called when an entity has come into the match, and shows its state by its GameObject: the object in the
+// scene, or null where nothing shows the entity. PlayActions lets that object go on with the actions that the record
+// lists.
 
 #include "model/character_entity.h"
 #include "model/game.h"
@@ -33,6 +37,7 @@ void GameToyEntity::Apply() {
   GameEntity::Apply();
   PlayActions(*this);
   if (!GameObject) return;
+  // The toy jumps out of whoever has used it, so its object must know him first.
   if (auto source = GetSource()) GameObject->SetSource(source->GameObject.get());
   GameObject->PlayToyAppear();
 }

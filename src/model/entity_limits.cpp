@@ -3,7 +3,7 @@
 #include "core/config_steps.h"
 #include "core/csv.h"
 
-CONFIG_STEP(EntityLimitManager)
+CONFIG_STEP(EntityLimitManager)  // lets the start of the program call its Init
 
 // A row lists what players of its level can't get yet.
 void EntityLimitManager::Init() {

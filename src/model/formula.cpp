@@ -203,7 +203,7 @@ std::optional<PropType> PropOf(E type, PropExt ext) {
 }
 }  // namespace
 
-CONFIG_STEP(Formula)
+CONFIG_STEP(Formula)  // lets the start of the program call its Init
 void Formula::Init() {
   FindPropsOf<SkillType>();
   FindPropsOf<DamageType>();

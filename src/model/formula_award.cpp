@@ -1,5 +1,6 @@
 // What matches, ranks and seasons bring a player. Among it are keys, with which he opens his chests. `end` says that he
-// has stayed until the end of the match. Otherwise he gets nothing, and loses a star.
+// has stayed until the end of the match. Otherwise he gets nothing, and loses a star. Parameters without a name count
+// for nothing.
 
 #include <cmath>
 
@@ -59,6 +60,7 @@ Formula::Keys Formula::AWARD_KEY_CHIJI(int32_t rank, bool end, bool, bool mvp, i
 }
 // In stars. Whoever leaves before the end (`end` is false) loses one, even if his side wins.
 int32_t Formula::AWARD_SCORE(int32_t, bool end, bool win) { return end && win ? 1 : -1; }
+// The same for the hidden score, by which servers choose opponents. Whoever leaves keeps that as it is.
 int32_t Formula::AWARD_HIDE_SCORE(int32_t, bool end, bool win, bool) {
   if (!end) return 0;
   return win ? 1 : -1;
@@ -124,9 +126,9 @@ static float StretchAroundAverage(float x) {
 // Returns 0 to 120: 60 for as many kills, helps and deaths as the average, and 120 for `maxKill` kills without a death.
 int16_t Formula::CALC_KDA(int32_t kill, int32_t help, int32_t die, int32_t killFriend, int32_t avgKill,
                           int32_t maxKill) {
-  float worst = CalcKdaKill(0, 0) + CalcKdaDie(maxKill, 0);
-  float best = CalcKdaKill(maxKill, 0) + CalcKdaDie(0, 0);
-  float middle = CalcKdaKill(avgKill, avgKill) + CalcKdaDie(avgKill, 0);
+  float worst = CalcKdaKill(/*kill=*/0, /*help=*/0) + CalcKdaDie(/*die=*/maxKill, /*killFriend=*/0);
+  float best = CalcKdaKill(/*kill=*/maxKill, /*help=*/0) + CalcKdaDie(/*die=*/0, /*killFriend=*/0);
+  float middle = CalcKdaKill(/*kill=*/avgKill, /*help=*/avgKill) + CalcKdaDie(/*die=*/avgKill, /*killFriend=*/0);
   float value = MathUtils::Clamp(worst, best, CalcKdaKill(kill, help) + CalcKdaDie(die, killFriend));
   bool above = value >= middle;
   float spread = above ? best - middle : middle - worst;

@@ -1,3 +1,12 @@
+// The numbers of a fight: how much blows hurt and heal, and how fast, large and far all is (formula.h).
+//
+// Most properties are fixed point, with 10,000 for 1. GetProp gives them so, and GetFloatProp as a fraction. Where a
+// map lacks a property, both give its default. `source` has the properties of who strikes, and `target` of who is
+// struck.
+//
+// GetScaleByString gives the property that is named after a type and a suffix, as GunDamageScale for Gun and
+// DamageScale. It is 1 where there is no such property.
+
 #include <cmath>
 
 #include "core/numbers.h"
@@ -29,6 +38,7 @@ int32_t Formula::ATTACK(int32_t attack, float distDamp, const PropMap& source, c
   raw = raw * ProtectPercent(GetFloatProp(target, PropType::Protection));
   return F2A(raw * GetFloatProp(target, PropType::TargetDamageScale));
 }
+// `attack` is what ATTACK gives. That has taken the target's properties into account already.
 int32_t Formula::DAMAGE(int32_t attack, const PropMap&) { return std::max(0, attack); }
 // The share of the damage that is left: each point of protection takes about 63 % of it.
 float Formula::ProtectPercent(float protect) { return static_cast<float>(std::pow(0.3677, double{protect})); }
@@ -156,12 +166,13 @@ PropMap Formula::CHARGE_SKILL_PROP(const PropMap& source, const PropMap& add, fl
   return result;
 }
 
-// ---- anger
+// ---- anger. The SourceAngerScale of whoever is struck tells how much of it others gain by him.
 
 int32_t Formula::GetDamageAnger(int32_t damage, const PropMap& props) {
   return std::max(0, ClampTo<int32_t>(static_cast<float>(damage) * GetFloatProp(props, PropType::DamageAnger)));
 }
-// The attacker's own factors are taken out of the damage, so that strong attackers don't gain more anger.
+// The attacker's own factors, which `props` has, are taken out of the damage, so that strong attackers don't gain more
+// anger.
 int32_t Formula::GetAttackAnger(int32_t damage, const PropMap& target, const PropMap& props) {
   float scale = GetFloatProp(props, PropType::AttackScale) * GetFloatProp(props, PropType::BaseAttackScale);
   if (scale == 0) return 0;

@@ -1,4 +1,5 @@
-// The properties of characters and weapons from what makes them up.
+// The properties of characters and weapons from what makes them up. PropDict is their sum, which all others read. The
+// other maps are the parts that levels, items, running actions and the like add to it.
 
 #include <cmath>
 
@@ -17,7 +18,7 @@ int32_t Formula::GetWeaponKitProp(const WeaponEntity* weapon, PropType type) {
 void Formula::CALC_PROP(CharacterEntity& entity) {
   // Books the energy that has come back until now, as its speed may change.
   entity.BeforeCalcProp();
-  float hpPercent = entity.HpPercent();
+  float hpPercent = entity.HpPercent();  // He keeps this share, even if his maximum changes.
   entity.PropDict = entity.InfoPropDict.empty() ? entity.CharacterInfo()->PropDict : entity.InfoPropDict;
   AddProp(entity, entity.LevelPropDict);
   if (auto game = entity.Game()) {

@@ -15,7 +15,8 @@
 #include "net/net_hooks.h"
 #include "protocol/const.h"
 
-// Answers what the lower layers ask about the match.
+// Answers what the lower layers ask about the match. What the match itself asks of the features above it stands in
+// MatchHooks, which they fill.
 [[maybe_unused]] static const bool sHooks = [] {
   // A match that is over can't be resumed.
   NetHooks::CanReconnect = [](const Ref<Game>& game) { return game->Info()->CanReconnect && !game->End; };
@@ -32,6 +33,7 @@
 // the ground beside it closed; then the other way round.
 static constexpr uint32_t kMatchArea = 1 << 0;  // the ground that opens with the start
 
+// Entities, and the recorder of toys, find their match by myPointer, as it may be gone before them.
 Game::Game() {
   myPointer->game = this;
   GameToyRecorder->Init(myPointer);
@@ -45,7 +47,7 @@ void Game::OnAfterDeserialize() {
   if (!info) throw AccessError("a match of the unknown class " + std::to_string(_ClassID));
   if (!FactionScoreRecorder) throw AccessError("a match without scores");
   FactionScoreRecorder->Info = &info->FactionScoreInfo;
-  if (GameToyRecorder) GameToyRecorder->Init(myPointer);
+  if (GameToyRecorder) GameToyRecorder->Init(myPointer);  // It has replaced the one that the constructor made.
   if (!info->EnableGridTerrain) return;
   if (!GridTerrain) throw AccessError("a match without its grid terrain");
   MatchHooks::PrepareGridTerrain(GridTerrain, _ClassID);
@@ -126,7 +128,7 @@ void Game::GameStart() {
   SetNavMask(myNavMask & ~kMatchArea);
   SetNavMask(myNavMask | kPrepareArea);
   if (IsMainGame()) GameCompleteManager::StartGameCharacterList.clear();  // of a match that was left without a result
-  OnGameStarted();
+  OnGameStarted();  // what the mode itself does; the next two are events
   OnGameStart();
   OnAfterGameStart();
 }
@@ -169,7 +171,7 @@ static void AskReview(const List<int32_t>& mvp, int32_t playerId) {
 void Game::Complete(const PlayerGameCompleteMsg& result) {
   bool first = !std::exchange(End, true);
   if (IsMainGame()) CopyResult(result);
-  if (!first) return;
+  if (!first) return;  // The match has ended already, with the result that came before this one.
   StartGameEndActions();
   OnGameComplete(result.WinFaction);
 }

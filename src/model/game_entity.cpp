@@ -7,6 +7,7 @@
 #include "model/game_info.h"
 #include "model/scene.h"
 
+// The object shows this entity from now on, and each of the two knows the other. With null it shows none any more.
 void SceneObject::SetEntity(const Ref<GameEntity>& entity) {
   if (myEntity && myEntity->GameObject.get() == this) myEntity->GameObject = nullptr;
   myEntity = entity;

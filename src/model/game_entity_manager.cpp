@@ -10,7 +10,7 @@
 #include "model/game_entity.h"
 #include "model/skill_info.h"
 
-CONFIG_STEP(GameEntityManager)
+CONFIG_STEP(GameEntityManager)  // lets the start of the program call its Init
 
 static constexpr std::string_view kFolder = "AssetBundles/Config/Entity/";
 static Map<int32_t, Ref<EntityInfo>> sInfos;

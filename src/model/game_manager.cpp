@@ -9,7 +9,7 @@
 #include "model/game_info.h"
 #include "model/match_hooks.h"
 
-CONFIG_STEP(GameManager)
+CONFIG_STEP(GameManager)  // lets the start of the program call its Init
 
 static Map<int32_t, Ref<GameInfo>> sInfos;
 static Map<int32_t, Ref<GameGridTerrainInfo>> sTerrains;

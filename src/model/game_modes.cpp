@@ -138,6 +138,7 @@ List<VoiceMsgType> GameTeamC4::GetVoiceMsgTypes(int32_t faction) const {
   return voices;
 }
 
+// The player's line in the list of results, with what only this mode counts.
 Ref<CharacterCompleteInfo> GameTeamC4::GetCompleteInfo(const GamePlayerInfo& player,
                                                        const Ref<MySerializable>& otherData) const {
   auto line = Game::GetCompleteInfo(player, otherData);
@@ -152,6 +153,8 @@ GameChiji::Circle GameChiji::GetSafeCircle() const {
   return GetSafeCircle(TimeManager::CalcTimeElapsed(StepStartTime()));
 }
 
+// Where there is no poison, so many seconds after the present step began. In each step the circle waits for a delay,
+// and then closes to the next smaller one.
 GameChiji::Circle GameChiji::GetSafeCircle(float seconds) const {
   auto& info = *InfoChiji();
   int steps = std::min({info.PosionDelay.Count(), info.PosionDuration.Count(), info.PosionRadius.Count()});
@@ -245,6 +248,7 @@ void GameTeamMine::UpdateMineComplete(int32_t faction) {
   OnMineCompleteUpdate(faction);
 }
 
+// The player's line in the list of results, with what only this mode counts.
 Ref<CharacterCompleteInfo> GameTeamMine::GetCompleteInfo(const GamePlayerInfo& player,
                                                          const Ref<MySerializable>& otherData) const {
   auto line = Game::GetCompleteInfo(player, otherData);
@@ -298,6 +302,7 @@ void GameTeamStar::OnAfterDeserialize() {
   if (!StarRecorder) StarRecorder = New<PlayerStarRecorder>();
 }
 
+// The player's line in the list of results, with what only this mode counts.
 Ref<CharacterCompleteInfo> GameTeamStar::GetCompleteInfo(const GamePlayerInfo& player,
                                                          const Ref<MySerializable>& otherData) const {
   auto line = Game::GetCompleteInfo(player, otherData);

@@ -28,6 +28,7 @@ Ref<GamePlayerData> GamePlayerDataHandler::GetGameData(const CharacterEntity& ch
   return GetGameData(character.PlayerID);
 }
 
+// Only scripts call this, and they know it by this odd name.
 List<int32_t> GamePlayerDataHandler::GettSortIdList() const {
   List<int32_t> ids = Empty;
   for (auto& [id, data] : GamePlayerDataDict) ids.push_back(id);

@@ -70,7 +70,7 @@ static void LoadChanges() {
   }
 }
 
-CONFIG_STEP(GridTerrainManager)
+CONFIG_STEP(GridTerrainManager)  // lets the start of the program call its Init
 void GridTerrainManager::Init() {
   RegisterClasses<GridTerrainInfo, GridTerrainOilInfo, GridTerrainFireInfo, GridTerrainWaterInfo, GridTerrainIceInfo,
                   GridTerrainGrassInfo, GridTerrainGrassFireInfo, GridTerrainGrassAshInfo, GridTerrainWaterDeepInfo,

@@ -1,4 +1,5 @@
-// What the game server reports of items, weapons and toys.
+// What the game server reports of items, weapons and toys. GAME_PUSH lets the function above it handle all messages of
+// that type. MatchScene holds the objects that show the entities.
 
 #include "model/character_entity.h"
 #include "model/game.h"
@@ -36,13 +37,13 @@ GAME_PUSH(GAME_TRANSFER_BULLET, MsgGameTransferBullet)
 
 // The player's character can now put this thing into his bag.
 static void MsgBagPickableAdd(Game&, const GameIntMsg& msg) {
-  if (auto* scene = MatchScene::Current()) scene->SetPickable(msg.Val, true);
+  if (auto* scene = MatchScene::Current()) scene->SetPickable(msg.Val, /*pickable=*/true);
 }
 GAME_PUSH(GAME_BAG_PICKABLE_ADD, MsgBagPickableAdd)
 
 // He can no longer put this thing into his bag.
 static void MsgBagPickableRemvoe(Game&, const GameIntMsg& msg) {
-  if (auto* scene = MatchScene::Current()) scene->SetPickable(msg.Val, false);
+  if (auto* scene = MatchScene::Current()) scene->SetPickable(msg.Val, /*pickable=*/false);
 }
 GAME_PUSH(GAME_BAG_PICKABLE_REMOVE, MsgBagPickableRemvoe)
 

@@ -6,6 +6,7 @@
 #include "net/game_net_utils.h"
 #include "protocol/req_type.h"
 
+// Uses the thing in the bag's cell `index`.
 void OperBagClick::DoOperation(int32_t index, GameCallback callback) {
   GameNetUtils::GameRPC(ReqType::GAME_BAG_CLICK, index, IgnoreError, callback);
 }

@@ -10,7 +10,7 @@
 #include "model/character_actions.h"
 #include "model/formula.h"
 
-CONFIG_STEP(NumericalManager)
+CONFIG_STEP(NumericalManager)  // lets the start of the program call its Init
 
 namespace {
 constexpr int32_t kLowest = std::numeric_limits<int32_t>::min();
@@ -19,7 +19,7 @@ constexpr std::string_view kFolder = "AssetBundles/Config/";
 
 template <class Row>
 struct LevelTable {
-  NumericalManager::Levels levels{kHighest, kLowest};
+  NumericalManager::Levels levels{kHighest, kLowest};  // The first row that is read replaces both.
   Map<int32_t, Row> rows = Empty;
 
   int32_t Near(int32_t level) const { return MathUtils::Clamp(levels.min, levels.max, level); }

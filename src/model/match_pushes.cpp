@@ -1,4 +1,8 @@
 // What the servers report of a match's course, its entities, players and counts.
+//
+// GAME_PUSH and PLAYER_PUSH let the function above them handle all messages of that type. Those that a function with a
+// Game& handles wait until the match is applied to the scene. All others are handled at once.
+// MatchScene holds the objects that show the entities; there is none while no scene of a match is loaded.
 
 #include "model/character_entity.h"
 #include "model/game.h"
@@ -297,6 +301,7 @@ static void MsgSetExp(Game& game, const SetExpMsg& msg) {
 }
 GAME_PUSH(GAME_SET_EXP, MsgSetExp)
 
+// `To` throws if there is no such character, which is logged.
 static void MsgSetMoney(Game& game, const SetMoneyMsg& msg) {
   game.GetEntity(msg.EntityId).To<CharacterEntity>().SetMoney(msg.Money);
 }

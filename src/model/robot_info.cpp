@@ -23,7 +23,7 @@ void GameRobotInfo::Init(const GameInfo& gameInfo) {
   }
 }
 
-CONFIG_STEP(GameRobotManager)
+CONFIG_STEP(GameRobotManager)  // lets the start of the program call its Init
 void GameRobotManager::Init() {
   sRobots.clear();
   ReadRows<GameRobotInfo>(FILE_PATH, [](GameRobotInfo& row, const CsvRow&) {
@@ -56,7 +56,7 @@ int32_t GameRobotManager::GetRobotInfoCount(int32_t classId, GameListType type, 
 }
 
 bool GameRobotManager::HasStyle(int32_t classId, GameListType type, GameStyle style) {
-  return GetRobotInfoCount(classId, type, style, 0) > 0;
+  return GetRobotInfoCount(classId, type, style, /*rank=*/0) > 0;
 }
 
 Ptr<const GameStyleRobotInfo> GameStyleGlobalRobotInfo::GetRobotInfo(int32_t styleRobotIndex) const {

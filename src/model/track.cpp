@@ -9,7 +9,7 @@
 #include "core/resouce_utils.h"
 #include "core/string_util.h"
 
-CONFIG_STEP(AnimationManager)
+CONFIG_STEP(AnimationManager)  // lets the start of the program call its Init
 
 float AnimationData::GetTotalTime() const {
   return 1 / static_cast<float>(FrameRate) * static_cast<float>(GetFrameCount() - 1);

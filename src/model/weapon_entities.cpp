@@ -11,6 +11,8 @@
 #include "model/scene.h"
 #include "model/weapon_actions.h"
 
+// The weapon has come into the match. GameObject is the object that shows it, or null without a scene; PlayActions lets
+// it go on with the actions that the record lists.
 void WeaponEntity::Apply() {
   GameEntity::Apply();
   if (GameObject) GameObject->SetScale(Scale);
@@ -141,6 +143,7 @@ int32_t WeaponChargeEntity::CalcEnegy(float seconds) const {
   return static_cast<int32_t>(std::min(max, static_cast<float>(Enegy) + seconds * max / recover));
 }
 
+// DunDefence (盾, shield) is what kits and heroes add.
 int32_t WeaponShieldEntity::CalcMaxQuality(const PropMap& props) const {
   return ShieldInfo()->ShieldQuality + Formula::GetProp(props, PropType::DunDefence);
 }

@@ -11,6 +11,8 @@
 #include "model/records.h"
 #include "progression/records.h"
 
+// A match tells here what it has brought or cost the player. It lies in a lower layer, which can't call this one
+// directly.
 [[maybe_unused]] static const bool sHooked = [] {
   MatchHooks::AwardOnGameComplete = [](int32_t classId, const AwardManager::Rewards& rewards) {
     AwardManager::Instance()->AwardOnGameComplete(classId, rewards);

@@ -27,7 +27,7 @@ static const Track& TrackOf(int32_t season) {
 
 void BattleRewardManager::Init() {
   constexpr std::string_view RewardKeyPrefix = "reward_season_";
-  MakeKnownToScripts(ValueTypeOf<BattleRewardInfo>::value);  // as tables that load themselves do
+  MakeKnownToScripts(ValueTypeOf<BattleRewardInfo>::value);  // ReadRows does so for tables with simpler columns.
   sTracks.clear();
   for (auto& cells : CsvUtils::OpenCSVList("AssetBundles/Config/battle_reward.csv")) {
     // The first cell that can't be read is logged and ends its row.

@@ -67,6 +67,7 @@ void AddMadePacks() {
   }
   for (auto type : RewardRuleManager::CouponTypes) {
     for (int32_t discount : RewardRuleManager::CouponDiscounts) {
+      // All coupons are of the quality Blue.
       AddPack<RewardPackCoupon>(fmt::format("Coupon_{}_{}", NameOf(type), discount), Type::Coupon,
                                 CollectionQuality::Blue, [&](auto& pack) {
                                   pack.DiscountValue = discount;

@@ -44,14 +44,16 @@ static void CheckTitleTasks() {
   constexpr int32_t kFirstTitle = 16000;
   Set<int32_t> titles;
   for (auto& [id, task] : TaskManager::GetTaskDictForType(TaskType::Title)) {
+    // "The reward of task {} is set wrongly: {}"
     auto report = [id = id](std::string_view what) { LogUtils::Error("任务 {} 奖励配置有误，{}", id, what); };
     int32_t title = id % 1000 + kFirstTitle;
     if (task->Reward.size() != 1) {
-      report("数量应为1");
+      report("数量应为1");  // "there must be one item"
     } else if (!task->Reward.contains(title)) {
-      report(Format("配置的物品ID应为 {0}", title));
+      report(Format("配置的物品ID应为 {0}", title));  // "the item must be {0}"
     } else {
       auto info = CollectionManager::GetCollectionInfo(title);
+      // "the item is no title", "another task has the title {0} as well", "its count must be 1"
       if (!info || info->CollectionType != CollectionType::Title) report("配置的奖励不是称号");
       if (!titles.Add(title)) report(Format("配置的称号物品 {0} 与其他任务重复了", title));
       if (task->Reward.at(title) != 1) report("配置的奖励数量应为1");
@@ -147,7 +149,7 @@ static void MsgPlayerTaskUpdate(Player& player, const PlayerTaskUpdateMsg& msg) 
   tasks.erase(std::remove_if(tasks.begin(), tasks.end(), isGone), tasks.end());
   for (auto& task : msg.TaskList) {
     if (!task) continue;
-    auto held = std::ranges::find(tasks, task->TaskId, [](auto& one) { return one->TaskId; });
+    auto held = std::ranges::find(tasks, task->TaskId, [](auto& known) { return known->TaskId; });
     if (held == tasks.end())
       tasks.push_back(task);
     else

@@ -92,7 +92,7 @@ bool MatchOptions::ArmHero() {
     myLastHeldWeapon = equipment.myWeapon;
     return false;
   }
-  if (!hero->myActionAgent->CanDoAction(MyActionType::Pick)) return false;
+  if (!hero->myActionAgent->CanDoAction(MyActionType::Pick)) return false;  // another action keeps him from it
 
   auto& options = *MySettingManager::Instance();
   if (options.AutoSwitch() && equipment.mySpareWeapon && equipment.mySpareWeapon != myLastHeldWeapon) {

@@ -182,7 +182,8 @@ void OperPlayerTeamGetPublishTeamIds::DoOperation(const List<GameListType>& game
                                                   const List<int32_t>& gameClassIds,
                                                   Callback<void(const List<int32_t>&)> onSuc) {
   auto req = New<TeamPlayerGetPublishDataRequest>();
-  // These are copied item by item, so that an absent list is sent as an empty one.
+  // A List that was never filled is "absent", and would be sent as null. The request must hold lists, even if they are
+  // empty. Lists that are made of two iterators are never absent.
   req->GameListTypes = {gameListTypes.begin(), gameListTypes.end()};
   req->GameClassIds = {gameClassIds.begin(), gameClassIds.end()};
   GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_GET_PUBLISH_TEAM_IDS, req, ErrUtils::ShowErrorUnlessOffline,

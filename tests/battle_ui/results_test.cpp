@@ -10,6 +10,7 @@
 #include "model/game_entity_manager.h"
 #include "model/game_manager.h"
 #include "model/records.h"
+#include "presentation/bgm.h"
 #include "startup/my_scene_manager.h"
 #include "support/client.h"
 #include "ui/windows/window_manager.h"
@@ -183,6 +184,24 @@ TEST_P(TeamResult, ARivalsCardShowsHisStarsAndNotHisPoints) {
   Click("EnemyCard");
   ASSERT_TRUE(WaitFor("PlayerInfoPanel/RankStar"));
   EXPECT_FALSE(FindVisible("PlayerInfoPanel/HugeStar")) << "with " << TextOf("PlayerInfoPanel/StarCountText");
+}
+
+TEST_P(TeamResult, ItsTuneGoesOnBehindAPlayersPage) {
+  ASSERT_TRUE(EnterLobby());
+  Gets(3, {});
+  auto& music = *BgmManager::Instance()->node->Get<AudioSource>();
+  EXPECT_TRUE(music.IsPlaying() && music.clip->name == "lose");
+  std::set<Text> heard;
+  CallbackOwner listener;
+  Audio::OnPlay.Add(listener.NewOwner(), [&](const AudioClip& clip) { heard.insert(clip.name); });
+  Click("EnemyCard");
+  ASSERT_TRUE(WaitFor("PlayerInfoPanel/RankStar"));
+  Click("PlayerInfoPanel/DetailBtn");
+  ASSERT_TRUE(WaitUntil([] { return !FindVisible("GameTeamCompletePanel"); }, 3)) << "the page covers it";
+  WindowManager::Instance()->Close("StrangerDetailPanel");
+  ASSERT_TRUE(WaitFor("GameTeamCompletePanel"));
+  Wait(1);
+  EXPECT_FALSE(heard.contains("lose"));
 }
 
 INSTANTIATE_TEST_SUITE_P(, TeamResult, testing::Values(GameCompleteType{}));

@@ -365,7 +365,8 @@ TEST_F(Saving, APlayersLastDailyTasksOutlastTheServer) {
   {
     LocalServer server(0, folder);
     auto& player = server.GetPlayerToChange(kPlayer);
-    auto task = TaskManager::TasksOf(player, TaskType::BattleDaily)[0];
+    auto tasks = TaskManager::TasksOf(player, TaskType::BattleDaily);
+    auto task = *std::ranges::find_if(tasks, [](auto& it) { return !it->CanGetReward(); });
     replacedTask = task->TaskClassId;
     server.Get<TaskService>().Replace(player, *WithValue<IntRequest>(task->TaskId));
   }

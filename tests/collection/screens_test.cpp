@@ -266,6 +266,16 @@ TEST_F(Collecting, ASecondHeroTakesThePlaceOfOneWhoIsStillComing) {
   EXPECT_EQ(TextOf("StateText"), LanguageManager::GetText("CharacterDetailPanel.needCharacter"));
 }
 
+TEST_F(Collecting, ANewLookIsMarkedInItsHerosList) {
+  Gets({{2000, 1}});
+  CharacterDetailPanel::Open(100);
+  Look("hero_new_look");
+  ASSERT_TRUE(FindVisible("NewMark/Content"));
+  Click(*FindVisible("NewMark/Content")->GetAbove<Button>()->node);
+  Wait(0.2);
+  EXPECT_FALSE(FindVisible("NewMark/Content"));
+}
+
 TEST_F(Collecting, TheWindowShowsEachTypeAndClearsTheMarksOfThoseThatWereSeen) {
   Gets({{1102, 1}, {1700, 1}, {102, 1}});
   ASSERT_TRUE(WaitFor("ShareHeroPanel"));  // a new hero is offered to be shared

@@ -156,6 +156,9 @@ TEST_F(EventGames, SnowballsTakeAnAreaAndOpenTheNext) {
   ComesBackAfter(kDay);
   auto daily = lastMail();
   EXPECT_TRUE(daily->Content == "mail_snowball_daily" && !daily->ItemDict.empty());
+  ComesBackAfter(3 * kDay);
+  for (auto& [id, amount] : daily->ItemDict) EXPECT_EQ(lastMail()->ItemDict.Get(id), 3 * amount);
+  daily = lastMail();
   OpenPage(kSnowBall);
   Click("SnowBall/Btn");
   Click("C1");

@@ -92,6 +92,8 @@ TEST_F(Events, ButtonsLeadWhereTheySay) {
   Click("Event610");  // which has been scrolled into sight
 
   Row(643).InfoText = "";  // Its script takes an empty calendar off the list.
+  SavePicture("new_notices");
+  EXPECT_TRUE(FindVisible("NoticePageTab/NewObj")) << "not all of its pages have been opened";
   Click("NoticePageTab");
   EXPECT_TRUE(!FindVisible("Event643") && FindVisible("Event913"));
 }

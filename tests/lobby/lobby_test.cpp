@@ -327,6 +327,29 @@ TEST_F(Lobby, ABadgeCallsOnlyForWhatHasComeSinceThePlayerLooked) {
   EXPECT_TRUE(isCalling());
 }
 
+TEST_F(Lobby, ABadgeLeadsToThePageOfItsNews) {
+  struct Way {
+    RedPointTrigger trigger;
+    const char* button;
+    const char* mark;
+    const char* tab;
+  };
+  ASSERT_TRUE(EnterLobby() && IsUsable());
+  auto& badges = *RedPointManager::Instance();
+  for (auto& way : {Way{RedPointTrigger::NewFans, "FriendsBtn", "FansObj/NewObj", "FansObj"},
+                    Way{RedPointTrigger::SystemMessage, "ChatLine", "GMTab/RedObj", "GMTab"}}) {
+    SCOPED_TRACE(way.button);
+    CloseWindowsAbove();
+    badges.SetTrigger(way.trigger, /*value=*/true, /*save=*/true);
+    Click(way.button);
+    EXPECT_TRUE(WaitFor(way.mark));
+    EXPECT_TRUE(badges.GetTrigger(way.trigger));
+    SavePicture(way.tab);
+    Click(way.tab);
+    EXPECT_FALSE(badges.GetTrigger(way.trigger) || FindVisible(way.mark));
+  }
+}
+
 TEST_F(Lobby, ASecondLevelUpShowsOnlyItsOwnRewards) {
   ASSERT_TRUE(EnterLobby() && IsUsable());
   for (auto& rewards : {RewardsOf({1, 5}), RewardsOf({5})}) {
@@ -537,6 +560,12 @@ TEST_F(Lobby, AQuestionnaireIsAnsweredForItsReward) {
   question.QuestionId = 3;
   question.QuestionType = QuestionType::Input;
   LobbyUIRoot::Instance()->PopQuastionnairePannel(next);
+  Wait(0.5);
+  Input::SetKeyHeld(KeyCode::Escape, true);
+  Step();
+  Input::SetKeyHeld(KeyCode::Escape, false);
+  ASSERT_TRUE(WaitFor("QuestionnaireLeaveDialog")) << "the key asks what the cross asks";
+  Click("QuestionnaireLeaveDialog/CancelBtn");
   Click("QuestionnairePanel/CloseBtn");
   ASSERT_TRUE(WaitFor("QuestionnaireLeaveDialog"));
   auto& text = *FindVisible("QuestionnaireLeaveDialog/Content")->Get<Label>();

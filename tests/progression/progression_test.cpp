@@ -35,6 +35,17 @@ TEST_F(Progressing, ATaskEarnsALevelOfThePass) {
   ExpectSameAsOnServer();
 }
 
+TEST_F(Progressing, ThePassCallsUntilItsRewardsWereSeen) {
+  for (auto* button : {"TasksBtn", "BattlePassBtn"}) {
+    EXPECT_TRUE(FindVisible("BattlePassBtn/Mark")) << button;
+    Click(button);
+    ASSERT_TRUE(WaitFor("BattlePassPanel"));
+    Look(button);
+    CloseWindowsAbove();
+  }
+  EXPECT_FALSE(FindVisible("BattlePassBtn/Mark"));
+}
+
 TEST_F(Progressing, ThePassOpensItsSecondRow) {
   Click("BattlePassBtn");
   Look("pass");

@@ -12,6 +12,7 @@
 #include "presentation/follow_camera.h"
 #include "protocol/mp_serializer_lz4.h"
 #include "protocol/req_type.h"
+#include "server/account.h"
 #include "server/game/fighter.h"
 #include "server/mail.h"
 #include "server/object_store.h"
@@ -470,6 +471,7 @@ TEST_F(Watching, WhoLeavesADuelThatIsCalledOffWatchesNoMore) {
   OperPlayerEnterLiveGame::DoOperation(duel.game->Id);
   ASSERT_TRUE(WaitFor("GameObserveUI"));
   EXPECT_EQ(games.WatchedBy(Me().Id), &duel);
+  EXPECT_TRUE(server.Get<AccountService>().StatusOf(Me().Id)->InGame()) << "or his friends would invite him";
   duel.Leave(duel.seats[1]);
   ASSERT_TRUE(WaitFor("MessageDialog"));
   Click("MessageDialog/CloseBtn");

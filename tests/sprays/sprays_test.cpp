@@ -311,7 +311,7 @@ TEST_F(Spraying, BlankOnesFailTheReviewAndBarTheirPainter) {
   ExpectMessage(LanguageManager::GetText("未审核成功的不可使用"));
   uploads();
   ASSERT_TRUE(WaitFor("MessageDialog"));
-  EXPECT_NE(TextOf("MessageDialog/Content").find("23.9"), Text::npos);
+  EXPECT_NE(TextOf("MessageDialog/Content").find("，24小时后"), Text::npos);
   EXPECT_EQ(Me().Money(), money - 2 * Const::SPRAY_DEPOSIT);
 }
 

@@ -18,6 +18,7 @@ void CreditScorePanel::Enabled() {
 void CreditScorePanel::OnPlayerUpdate() {
   auto& player = MeManager::MainPlayer();
   if (!player || myOutsideScore) return;
+  // The player's record may be a new one. If it is still the old one, Add replaces this panel's listener.
   // Init may come later. From then on the panel shows the other player's score, whatever happens to this one.
   player->OnPlayerItemUpdate.Add(this, [this](Player& changed, PlayerItemType type, DCSourceOperate, int32_t) {
     if (type == PlayerItemType::CreditScore && !myOutsideScore) RefreshUI(changed.CreditScore());

@@ -98,7 +98,7 @@ static Text UnreadReason() {
   return LanguageManager::GetErrText(errCode == ErrCode::PLAYER_COOKIE_ERROR ? errCode : ErrCode::PLAYER_LINK_ERROR);
 }
 static void ForgetReason() { MySceneManager::Instance()->myUnshownError = 0; }
-static void TellReason() {
+static void TellWhyPlayerMustLogIn() {
   if (Text reason = UnreadReason(); !reason.empty()) BroadcastManager::SystemMsg(reason);
   ForgetReason();
 }
@@ -193,7 +193,7 @@ void LoginPanel::AutoLoginOrvell() {
 // ---- the buttons
 
 void LoginPanel::ShowLoginBtn() {
-  TellReason();
+  TellWhyPlayerMustLogIn();
   ShowLoginBtnInSilence();
 }
 
@@ -310,7 +310,7 @@ void LoginPanel::OrvellLoginHandler(const Text& data) {
   auto info = SDKUtils::AuthInfo(data);
   if (!info) {  // He has cancelled it, or was refused.
     CloseWindow(WindowName::LOGIN_DIALOG);
-    return TellReason();
+    return TellWhyPlayerMustLogIn();
   }
   info->ExtData = PayUtils::DeviceData();
   MeManager::IsGuest = info->IsGuest == "1";
@@ -424,7 +424,7 @@ void LoginPanel::DoLoginSuccess() {
   }
   CloseWindow(WindowName::PHONE_LOGIN_PANEL);
   CloseWindow(WindowName::LOGIN_DIALOG);
-  TellReason();  // The window may have told it for a moment only.
+  TellWhyPlayerMustLogIn();  // The window may have told it for a moment only.
   HideLoginBtn();
 }
 

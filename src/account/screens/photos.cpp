@@ -72,8 +72,10 @@ void PhotoAddBtn::AddButtonClickHandler() {
   for (auto& photo : Me().GetImageList(ImageType::Photo)) newest = std::max(newest, photo->Time);
   DateTime next = TimeManager::ToDateTime(newest).AddDays(kDaysBetween);
   Text rules = LanguageManager::GetText("photo_rules");
-  if (newest > 0 && TimeManager::GetTime() < next.TotalMilliseconds())
-    return MessageDialog::PopupEx(rules + "\n" + LanguageManager::GetText("photo_next", next.ToString("yyyy/MM/dd")));
+  if (newest > 0 && TimeManager::GetTime() < next.TotalMilliseconds()) {
+    Text day = next.AddMilliseconds(next.LocalOffset()).ToString("yyyy/MM/dd");
+    return MessageDialog::PopupEx(rules + "\n" + LanguageManager::GetText("photo_next", day));
+  }
   auto ask = [this] {
     DeviceManager::Instance().RequestPermission(DeviceManager::READ_EXTERNAL, {this, &PhotoAddBtn::PermissionHandler});
   };

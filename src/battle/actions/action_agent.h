@@ -16,6 +16,8 @@ class ActionAgent : public Component {
   Event<> OnActionLateUpdate;         // after each frame in which some run
 
   Weak<MyGameObject> myObject;  // if the template leaves it empty: the object of the same node
+  // The object's records of what runs, which belong to the match. Null until the object shows an entity, and while
+  // RefreshActions ends what runs.
   Ref<ActionHandler> myHandler;
 
   // ---- starting

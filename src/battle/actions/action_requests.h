@@ -23,10 +23,10 @@ struct OperUpdateCanRide {  // asks for the mounts within reach
 struct OperCatchCharacter {
   static void DoOperation(MyCharacter& character, Callback<void(const CatchCharacterResponse&)> callback = {});
 };
-struct OperCatchWeapon {
+struct OperCatchWeapon {  // The character holds out his empty hands for a weapon that flies by.
   static void DoOperation(Callback<void()> callback = {});
 };
-struct OperDropCharacter {
+struct OperDropCharacter {  // The character lets go of the one whom he holds.
   static void DoOperation(Callback<void()> callback = {});
 };
 

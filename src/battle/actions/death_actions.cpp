@@ -7,12 +7,14 @@
 
 namespace {
 
-// Plays on the victim what the record names and, if it wants that, what all deaths share.
+// Plays on the victim what the record names, which may last as long as the death. A new death also has what all deaths
+// share, if the record wants that: it is short, and over for who comes into the match later.
 template <class Record>
-EffectHandle DeathEffects(const Record& record, Node* victim) {
+EffectHandle DeathEffects(const Record& record, Node* victim, bool isNew) {
   Node* killer = NodeOf(FindObject(record.SourceInfo.Id));
   EffectHandle effects = TriggerManager::ExecuteTrigger(record.TriggerID, /*source=*/victim, /*target=*/killer);
-  if (record.UseDefTrigger) effects.Add(TriggerManager::ExecuteGlobal(&TriggerManager::myDieTrigger, victim, killer));
+  if (record.UseDefTrigger && isNew)
+    effects.Add(TriggerManager::ExecuteGlobal(&TriggerManager::myDieTrigger, victim, killer));
   return effects;
 }
 
@@ -23,7 +25,7 @@ void DieAction::StartImpl() {
   PlayDeath();
   ObjectNode()->SetParent(nullptr);  // Whatever carried the character goes on without him.
   BlockMovement(myCharacter);
-  myEffect = DeathEffects(*myDieEntity, ObjectNode());
+  myEffect = DeathEffects(*myDieEntity, ObjectNode(), /*isNew=*/!myRestored);
   // A body that takes the place of this one must fall, too.
   myCharacter->myBodyAgent->OnBodyChanged.Add(this, [this](auto&&...) {
     if (!IsEnd()) PlayDeath();  // EndImpl changes the body, too, but that one shall stand.
@@ -58,7 +60,7 @@ void DieAction::PlayDeath() {
 // The character comes back to life.
 void DieAction::EndImpl(bool, BaseAction*) {
   myEffect.End();
-  myCharacter->myBodyAgent->OnRelive();  // He may have died in another body. Now he has his usual one.
+  myCharacter->myBodyAgent->OnRelive();  // The character may have died in another body. Now he has his usual one.
   if (myDieEntity->UseDefAnimation) myCharacter->myAnimationController->OnRelive();
   AllowMovement(myCharacter);
   myCharacter->FireRelive();
@@ -76,7 +78,7 @@ void FakeDieStartAction::StartImpl() {
   auto& record = myEntity.To<FakeDieStartActionEntity>();
   myCharacter->myAnimationController->OnDie(record.HitDir, record.IsExplosiveDie);
   ObjectNode()->SetParent(nullptr);  // Whatever carried the character goes on without him.
-  myDieTriggerList = DeathEffects(record, ObjectNode());
+  myDieTriggerList = DeathEffects(record, ObjectNode(), /*isNew=*/!myRestored);
 }
 
 void FakeDieStartAction::Release() {

@@ -1,5 +1,8 @@
 #pragma once
 // Dying, playing dead, and coming back.
+//
+// At its end an action gets EndImpl, or ClearOnDestroy if its character leaves the match, and then Release. With
+// `myRestored` it ran already when this client received the character, with all that the start gives.
 
 #include "battle/actions/status_actions.h"
 

@@ -41,7 +41,7 @@ void WeaponFlyAction::EndImpl(bool, BaseAction*) {
   if (!myWeapon) return;
   if (auto endPose = EndPose())
     Place(*myWeapon, endPose->Pos, endPose->Rot);
-  else
+  else  // The server has told no place, so the weapon comes down where it is.
     myWeapon->Drop(ObjectNode()->Position(), myRot);
   myWeapon->Break(myWeaponFlyEntity->Cost);  // Each throw wears the weapon.
   myWeapon->OnFlyEnd(*this);
@@ -106,6 +106,7 @@ void CatchedByWeaponAction::StartImpl() {
   if (myCharacter) {
     myCharacter->myAnimationController->OnCatched(myCatchWeapon->myAnimationPostfix);
     BlockMovement(myCharacter);
+    // Until he is free, cameras that follow him show his catcher.
     if (myCatchWeaponOwner) RedirectObservers(*myCharacter, myCatchWeaponOwner->myEntity->Id);
   } else if (myWeapon) {
     myWeapon->SetVisible(false, VisibleFlag::DISABLE);
@@ -143,7 +144,7 @@ void CatchedByWeaponAction::EndImpl(bool, BaseAction* nextAction) {
   }
 
   if (myCharacter) {
-    ObjectNode()->SetParent(nullptr);  // in case that something carried him when he was caught
+    ObjectNode()->SetParent(nullptr);  // in case that something carried the character when he was caught
     myCharacter->myAnimationController->OnCatchedEnd();
     AllowMovement(myCharacter);
   } else if (myWeapon) {
@@ -153,6 +154,7 @@ void CatchedByWeaponAction::EndImpl(bool, BaseAction* nextAction) {
 }
 
 void CatchedByWeaponAction::ClearOnDestroy() { PlaceAtEnd(*myObject, EndPose(), ObjectNode()->Rotation()); }
+// The weapon that has caught the object no longer holds anything.
 void CatchedByWeaponAction::Release() {
   EndPartnerAction(FindObject(myCatchedEntity->CatchWeaponId), myCatchedEntity->CatchCookie);
 }
@@ -165,7 +167,7 @@ void WeaponPartAction::DetachPart(int32_t effectId) {
   if (!myFlyPart) return;
   myFlyPart->SetParent(nullptr);
   Place(*myFlyPart, {GetPartPos(), GetPartRot()});  // Some kinds find the rotation together with the position.
-  myEffect = TriggerManager::ExecuteTrigger(effectId, myFlyPart, ObjectNode());
+  myEffect = TriggerManager::ExecuteTrigger(effectId, /*source=*/myFlyPart, /*target=*/ObjectNode());
 }
 
 void WeaponPartAction::UpdateImpl() {
@@ -253,7 +255,7 @@ PathPose WeaponPartBackAction::CalcPos() const {
   Vector3 weapon = ObjectNode()->Position();
   float time = SecondsSinceStart() - std::max(record.StartDelay, 0.f);
   if (time < 0) {
-    PathPose waiting = PoseAt(record, /*time=*/0, weapon);  // It has turned already as it will fly.
+    PathPose waiting = PoseAt(record, /*time=*/0, weapon);  // The part has turned already as it will fly.
     waiting.pos = record.StartPos;
     return waiting;
   }
@@ -326,7 +328,7 @@ void CatchedWithDamageByWeaponPartAction::StartImpl() {
     return LogUtils::Error("myWeapon.myOwner is null");
   }
   myEffect = TriggerManager::ExecuteTrigger(myEntity.To<CatchedWithDamageByWeaponPartActionEntity>().DamageEffectId,
-                                            ObjectNode(), myWeapon->myOwner->node);
+                                            /*source=*/ObjectNode(), /*target=*/myWeapon->myOwner->node);
 }
 
 void OwnerMoveByWeaponPartAction::StartImpl() {
@@ -358,7 +360,7 @@ void CharacterPartFlyAction::StartImpl() {
   myTarget = FindObject(record.TargetId);
   myFlyPart->SetParent(nullptr);
   Place(*myFlyPart, {GetPartPos(), GetPartRot()});
-  myEffect = TriggerManager::ExecuteTrigger(record.FlyEffectId, ObjectNode(), myFlyPart);
+  myEffect = TriggerManager::ExecuteTrigger(record.FlyEffectId, /*source=*/ObjectNode(), /*target=*/myFlyPart);
 }
 
 // Where the part is now. If it flies to an object, its way always leads to where that object is at the moment.
@@ -378,7 +380,8 @@ void CharacterPartFlyAction::UpdateImpl() {
 void CharacterPartFlyAction::Release() {
   myEffect.End();
   if (!myFlyPart) return;
-  // StartImpl has taken the part off him. It stays where it has flown to, as each flight begins where its record says.
+  // StartImpl has taken the part off the character. It stays where it has flown to, as each flight begins where its
+  // record says.
   if (myCharacter && myCharacter->myFlyPart)
     myFlyPart->SetParent(ObjectNode());
   else

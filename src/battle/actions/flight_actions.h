@@ -1,5 +1,9 @@
 #pragma once
-// Thrown weapons, the parts that fly off weapons and characters, and whom they catch.
+// Thrown weapons, the parts that fly off weapons and characters, and whom they catch. "Catched" is how the server's
+// records spell it.
+//
+// At its end an action gets EndImpl, or ClearOnDestroy if its object leaves the match, and then Release. EndPose() is
+// where the server leaves the object, and null if it has told no place. Listeners end with their action.
 
 #include "battle/actions/base_action.h"
 #include "model/action_path.h"

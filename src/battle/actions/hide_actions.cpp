@@ -42,7 +42,7 @@ void HideAction::SetState(HideState state) {
                                                       /*target=*/ObjectNode());
   auto* weapon = myCharacter->myEquipAgent->myWeapon.get();
   if (weapon && (shown || !weapon->IsInSkill())) SetState(weapon, state);
-  myCharacter->SetCircleNodeVisible(shown, CircleNodeVisibleFlag::FADE);  // the round shadow at his feet
+  myCharacter->SetCircleNodeVisible(shown, CircleNodeVisibleFlag::FADE);  // the round shadow at the character's feet
 }
 
 // Hides a weapon by the same effect as its owner, or shows it again.
@@ -70,6 +70,7 @@ void HideAction::ShowWeaponDuring(BaseAction& action, bool running) {
 
 void RoofHideAction::StartImpl() { SetUnderRoof(true); }
 void RoofHideAction::EndImpl(bool, BaseAction*) { SetUnderRoof(false); }
+// The character leaves the match under the roof. If he was the player's own, nobody looks into the house any more.
 void RoofHideAction::ClearOnDestroy() {
   if (IsMainCharacter(myCharacter)) ShowRoof(true);
 }
@@ -132,13 +133,14 @@ List<Ref<CharacterEntity>> RoofHideAction::GetUnderRoof(int32_t roofId) const {
 void GrassHideAction::StartImpl() {
   myGrass = FindObject<Grass>(myGrassHideActionEntity->GrassId);
   if (!myGrass) return;
-  myGrass->Enter(myCharacter->myCharacterEntity());  // From now on the grass decides who sees him.
+  myGrass->Enter(myCharacter->myCharacterEntity());  // From now on the grass decides who sees the character.
   myCharacter->SetCircleNodeVisible(false, CircleNodeVisibleFlag::GRASS);
 }
 
 void GrassHideAction::Release() {
-  if (!myGrass.WasSet()) return;                                  // The character never entered any.
-  if (myGrass) myGrass->Leave(myCharacter->myCharacterEntity());  // All see him again, unless other grass hides him.
+  if (!myGrass.WasSet()) return;  // The character never entered any.
+  // All see the character again, unless other grass hides him.
+  if (myGrass) myGrass->Leave(myCharacter->myCharacterEntity());
   myCharacter->SetCircleNodeVisible(true, CircleNodeVisibleFlag::GRASS);
 }
 
@@ -164,9 +166,9 @@ void HideWeaponAction::StartImpl() {
   auto& entity = *myCharacter->myCharacterEntity();
   auto weapon = myCharacter->myEquipAgent->myWeapon;
   ++entity.HideWeaponCount;
-  // Another such action has hidden it already, or there is nothing in his hand. What he takes later stays in sight.
+  // Another such action has hidden the weapon already, or the character holds none. What he takes later stays in sight.
   if (entity.HideWeaponCount != 1 || !weapon) return;
-  myCharacter->EndPickWeaponTrigger();  // the effect that he has while he holds the weapon
+  myCharacter->EndPickWeaponTrigger();  // the effect that the character has while he holds the weapon
   ChoosePose(*myCharacter);
   entity.RemoveWeaponProp();
   weapon->SetVisible(false, VisibleFlag::HIDE_WEAPON);

@@ -1,5 +1,8 @@
 #pragma once
 // What hides a character or his weapon. Who may still see him is up to the effect, the grass and the HUD.
+//
+// At its end an action gets EndImpl, or ClearOnDestroy if its character leaves the match, and then Release. Listeners
+// end with their action.
 
 #include "battle/actions/status_actions.h"
 
@@ -53,7 +56,7 @@ class GridTerrainGrassHideAction : public CharacterAction {
   void StartImpl() override;
   void Release() override;
   ActionRecord<GridTerrainGrassHideActionEntity> myGrassHideActionEntity{this};
-  Ref<GridTerrainGrassEntity> myGrass;  // the grass that he entered, even if another terrain has taken its cell since
+  Ref<GridTerrainGrassEntity> myGrass;  // the grass that the character entered, even if its cell has changed since
 };
 
 // Hides the character's weapon. Meanwhile it gives him none of its properties.

@@ -20,7 +20,7 @@ TriggerRun SetOff(MyGameObject& object, const Record& record) {
   PlaceScaled(object, {record.StartPos, record.StartRot, Vector3{1, 1, 1} * record.StartScale});
   auto* skill = FindObject(record.SkillId);
   return skill ? TriggerManager::ExecuteTrigger(record.EffectID, /*source=*/object.node, /*target=*/object.node,
-                                                skill->node)
+                                                /*parentObj=*/skill->node)
                : nullptr;
 }
 
@@ -40,7 +40,8 @@ void WearAccessoryAction::StartImpl() {
   if (!myAccessory) return;
   auto& entity = *myCharacter->myCharacterEntity();
   myCharacter->myEquipAgent->AddAccessory(myAccessory.get());
-  // The list has an accessory once for each time that it is worn. A restored character was received with his.
+  // The list has an accessory once for each time that it is worn. If the character wore this one already when he was
+  // received (myRestored), his list has come with it.
   bool listed = myRestored && entity.AccessoryList.contains(id);
   if (!listed) entity.AccessoryList.push_back(id);
   entity.AddAccessoryProp(id, myAccessory->myAccessoryEntity()->AccessoryInfo()->PropDict);
@@ -206,7 +207,8 @@ void UseItemAction::StartImpl() {
   auto* target = CreateTemporaryNode("UseItemTarget", {record.TargetPos}, /*seconds=*/3);
   // The start is the same for all players, so with it as the seed they see the same.
   auto param = TriggerParams::Of({{"random_seed", RecordStartTime()}});
-  myEffect = TriggerManager::ExecuteTrigger(record.EffectId, ObjectNode(), target, /*parentObj=*/{}, param,
+  myEffect = TriggerManager::ExecuteTrigger(record.EffectId, /*source=*/ObjectNode(), /*target=*/target,
+                                            /*parentObj=*/{}, param,
                                             /*parentTrigger=*/nullptr, SecondsSinceStart());
 }
 

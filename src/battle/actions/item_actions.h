@@ -1,5 +1,9 @@
 #pragma once
 // What happens to accessories, items, bubbles and fireballs.
+//
+// With `myRestored` an action ran already when this client received its object. At the end comes EndImpl, or
+// ClearOnDestroy if the object leaves the match. EndPose() is where the server leaves the object, and null if it has
+// told no place.
 
 #include "battle/actions/base_action.h"
 #include "model/character_actions.h"

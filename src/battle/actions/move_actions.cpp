@@ -88,7 +88,7 @@ void NavMoveAction::StartImpl() {
     auto [index, pos] = LegAt(*myNavEntity, SecondsSinceStart());
     myIndex = index;
     myCharacter->SetPosition(pos);
-    if (index == path.Count() - 1) return;  // UpdateImpl sees that he has arrived.
+    if (index == path.Count() - 1) return;  // UpdateImpl sees that the character has arrived.
 
     path[static_cast<size_t>(index)] = pos;  // Only the rest of this leg is still to be walked.
     if (!WalkLeg(pos, TimeManager::GetTime())) UpdateImpl();
@@ -117,6 +117,7 @@ void NavMoveAction::UpdateImpl() {
   myShouldEnd = true;
 }
 
+// The player's own character slides on until he comes to rest. The others do so only by a SlideAction of the server's.
 void NavMoveAction::EndImpl(bool, BaseAction* nextAction) {
   if (!WalksOn(nextAction)) Stop(*myCharacter, /*allowSlide=*/IsMainCharacter(myCharacter));
 }

@@ -1,6 +1,9 @@
 #pragma once
 // Walking and turning, which the character's move agent carries out. What the player's own stick has caused is
 // already under way.
+//
+// `nextAction` is the new action that takes the place of one that ends, and null if there is none. `myEndInfo` is what
+// the server has told about the end, and null if it has told nothing.
 
 #include "battle/actions/base_action.h"
 #include "model/character_actions.h"

@@ -100,7 +100,7 @@ void SkillMoveAction::StartImpl() {
   if (record.NavMove)
     StartFrom(*myCharacter, record.StartPos, myRestored);
   else
-    myCharacter->myMoveAgent->SetMoveEnable(false);  // BlockMovement would also stop his turn to where the skill goes.
+    myCharacter->myMoveAgent->SetMoveEnable(false);  // BlockMovement would also stop the caster's turn.
   StartTime = FrameTime::realNow - SecondsToSkip();
   myEffect = PlayEffect(record.EffectId);
 }
@@ -127,7 +127,8 @@ void MoveToTargetAction::StartImpl() {
   myTarget = FindObject(myMoveActionEntity->TargetId);
   // Only the player's own character could walk off: the stick moves him before the server answers.
   if (IsMainCharacter(myCharacter)) BlockMovement(myCharacter);
-  myEffect = TriggerManager::ExecuteTrigger(myMoveActionEntity->TriggerId, ObjectNode(), NodeOf(myTarget.get()));
+  myEffect = TriggerManager::ExecuteTrigger(myMoveActionEntity->TriggerId, /*source=*/ObjectNode(),
+                                            /*target=*/NodeOf(myTarget.get()));
 }
 
 // This action doesn't end by itself. If the target is gone, the object waits where it is until the server ends it.
@@ -329,7 +330,7 @@ void LinearFlyAction::UpdatePos(const Vector3&, const Ref<ActionEntity>& action)
 void AttractedAction::StartImpl() {
   StatusAction::StartImpl();
   myStartPos = ObjectNode()->Position();
-  // His model may lag behind the move object. The pull begins where he is seen.
+  // A character's model may lag behind his move object. The pull begins where he is seen.
   if (myCharacter) myCharacter->myMoveAgent->SetMoveStartPos(myStartPos);
   int32_t source = myAttractedActionEntity->SourceInfo.Id;
   myCenterObject = source > 0 ? FindObject(source) : myObject.get();  // Without a source the object stays in its place.

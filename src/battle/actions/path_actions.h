@@ -1,5 +1,9 @@
 #pragma once
 // Moves that place their object themselves, frame by frame, on the paths of model/action_path.h.
+//
+// With `myRestored` an action ran already when this client received its object, and is joined in the middle. At the end
+// comes EndImpl, and then Release, which also comes when the object leaves the match. EndPose() is where the server
+// leaves the object, and null if it has told no place.
 
 #include "battle/actions/status_actions.h"
 #include "model/action_path.h"

@@ -39,10 +39,12 @@ void ControlAction::StartImpl() {
   }
   // If this is the player's own character, his stick and buttons go to the other one.
   HandleMeCharacterUpdated(/*oldChar=*/nullptr, MeManager::MainCharacter());
+  // Until the control ends, cameras that follow this character show the other one.
   RedirectObservers(*myCharacter, myControlEntity->BeenControlCharacterId);
   MeManager::Instance()->OnCharacterUpdated.Add(this, &ControlAction::HandleMeCharacterUpdated);
   auto& info = myBeenControlCharacter->myCharacterEntity()->CharacterInfo()->ControlInfo;
-  myEffect = TriggerManager::ExecuteTrigger(info.ControllerEffectId, ObjectNode(), myBeenControlCharacter->node);
+  myEffect = TriggerManager::ExecuteTrigger(info.ControllerEffectId, /*source=*/ObjectNode(),
+                                            /*target=*/myBeenControlCharacter->node);
 }
 
 // The player gets, or loses, the character who controls another one: stick and buttons then go to that one, or come
@@ -94,8 +96,9 @@ void RideAction::StartImpl() {
     MeManager::Instance()->OnCharacterUpdated.Add(this, &RideAction::HandleMeCharacterUpdated);
   }
 
+  // Until the rider gets off, cameras that follow him show his mount.
   RedirectObservers(*myCharacter, myRideEntity->BeenRideCharacterId);
-  // He sits down at once. ChoosePose would show him running on if he came at a run.
+  // The rider sits down at once. ChoosePose would show him running on if he came at a run.
   auto& animation = *myCharacter->myAnimationController;
   animation.UpdateWeaponPostfix();
   animation.CrossFade(animation.AnimName("idle"), /*transitionDuration=*/0, /*layer=*/0, /*fastForwardTime=*/0);
@@ -107,7 +110,8 @@ void RideAction::StartImpl() {
     MyBeenRideCharacter_OnPropUpdated(mount);
     mount.OnPropUpdated.Add(this, &RideAction::MyBeenRideCharacter_OnPropUpdated);
   }
-  myEffect = TriggerManager::ExecuteTrigger(info.RiderEffectId, ObjectNode(), myBeenRideCharacter->node);
+  myEffect =
+      TriggerManager::ExecuteTrigger(info.RiderEffectId, /*source=*/ObjectNode(), /*target=*/myBeenRideCharacter->node);
 }
 
 // Hangs the rider on his seat's bone of the mount.
@@ -241,8 +245,8 @@ void RidePlaneAction::MyPlane_OnPosUpdated() {
 
 void RidePlaneAction::EndImpl(bool, BaseAction* nextAction) {
   if (myPlane) myPlane->UpdatePos();  // By OnPosUpdated the character is where the plane is now when he leaves it.
-  // A jump that doesn't follow the ground blocks his movement itself. If it were allowed until then, he would be put on
-  // the ground.
+  // A jump that doesn't follow the ground blocks the character's movement itself. If it were allowed until then, he
+  // would be put on the ground.
   auto* jump = nextAction ? nextAction->As<AnimationMoveAction>() : nullptr;
   if (!jump || jump->myActionEntity->NavMove) AllowMovement(myCharacter);
 }

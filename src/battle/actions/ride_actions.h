@@ -1,5 +1,9 @@
 #pragma once
-// One character controls, rides or carries another. Each of the two runs an action, and they end each other.
+// One character controls, rides or carries another. Each of the two runs an action, and they end each other. "Catched"
+// and "been ride" are how the server's records spell it.
+//
+// At its end an action gets EndImpl, or ClearOnDestroy if its character leaves the match, and then Release. EndPose()
+// is where the server leaves him, and null if it has told no place. Listeners end with their action.
 
 #include "battle/actions/base_action.h"
 #include "model/character_actions.h"

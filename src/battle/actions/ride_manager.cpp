@@ -34,7 +34,8 @@ void RideManager::SetMounts(const Ref<GameIntArrayResponse>& mounts) {
   OnUsableAmountUpdate();
 }
 
-// A mount has come within reach. Whether it can be ridden depends on what it does.
+// A mount has come within reach. Whether it can be ridden depends on what it does. The server may name a mount again;
+// the listeners then replace those that this has there already.
 void RideManager::Watch(MyCharacter& character) {
   if (!AmountList.contains(&character)) AmountList.push_back(&character);
   character.myActionAgent->OnActionStateChanged.Add(this, &RideManager::MyActionAgent_OnActionStateChanged);

@@ -40,7 +40,7 @@ void SkillAction::StartImpl() {
   if (!myRestored) {
     PayCosts();
     PlayVoice();
-    myCharacter->myMoveAgent->TryFixPos(record.Pos);  // places him there only if he is far from it
+    myCharacter->myMoveAgent->TryFixPos(record.Pos);  // places the caster there only if he is far from it
   }
   // Some skills cost energy in each second, which is taken from what comes back by itself.
   if (mySkillInfo->CostEnegySpd > 0)
@@ -90,7 +90,7 @@ void SkillAction::EndImpl(bool isBreak, BaseAction*) {
     if (mySkillInfo->CostEnegySpd > 0) myCharacter->myCharacterEntity()->RemoveActionProp(myCookie());
     EndWeaponSkill(isBreak);
   }
-  myCharacter->myMoveAgent->ResetRotation();
+  myCharacter->myMoveAgent->ResetRotation();  // A caster who walks looks ahead again.
 }
 
 void SkillAction::ClearOnDestroy() {
@@ -128,6 +128,8 @@ void SkillTransferAction::StartImpl() {
   // A character who hides on another one, and a weapon in somebody's hand, go where those go.
   myShouldMove = record.MoveTime > 0 && !myActionAgent->IsCurrentActionType(MyActionType::Attach) && !IsArmedWeapon();
   if (myShouldMove) Place(*ObjectNode(), PoseAt(record, 0));
+  // With some skills, cameras that follow this character show the caster (SourceInfo) until the action ends. That goes
+  // for the camera of his own player, too.
   if (myCharacter && record.ObserveSource && FindObject<MyCharacter>(record.SourceInfo.Id))
     RedirectObservers(*myCharacter, record.SourceInfo.Id);
 }

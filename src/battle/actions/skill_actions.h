@@ -1,5 +1,9 @@
 #pragma once
 // What a skill is for its caster: the action that keeps him busy. The skill itself is played by its SkillScenario.
+//
+// With `myRestored` an action ran already when this client received its character. At the end comes EndImpl, or
+// ClearOnDestroy if the character leaves the match. EndPose() is where the server leaves him, and null if it has told
+// no place.
 
 #include "battle/actions/status_actions.h"
 
@@ -35,7 +39,7 @@ class SkillTransferAction : public StatusAction {
   void StartImpl() override;
   void UpdateImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
-  void ClearOnDestroy() override { EndImpl(false, nullptr); }
+  void ClearOnDestroy() override { EndImpl(/*isBreak=*/false, /*nextAction=*/nullptr); }
   bool IsArmedWeapon() const;
   ActionRecord<SkillTransferActionEntity> myTransferEntity{this};
   bool myShouldMove = false;

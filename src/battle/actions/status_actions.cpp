@@ -66,7 +66,7 @@ void ShareUnlessTooDeep(int32_t& depth, const char* what, F step) {
   ++depth;
   if (depth > MaxStep) return LogUtils::Error("SyncStatusActionEntity --- {} too many times", what);
   step();
-  depth = 0;
+  depth = 0;  // Once a change has been shared, the count begins anew.
 }
 
 }  // namespace
@@ -80,10 +80,10 @@ void SyncStatusAction::StartImpl() {
       this, &SyncStatusAction::SourceCharacter_OnUnlimitedHpUpdated);
   mySourceCharacter->myActionAgent->OnActionStart.Add(this, &SyncStatusAction::SourceCharacter_OnActionStart);
   myCharacter->myCharacterEntity()->OnAddAnger.Add(this, &SyncStatusAction::MyCharacterEntity_OnAddAnger);
-  myEffect = TriggerManager::ExecuteTrigger(mySyncActionEntity->EffectId, mySourceCharacter->node, ObjectNode(),
-                                            /*parentObj=*/{},
-                                            TriggerParams::Of({{"status_level", mySyncActionEntity->SyncLevel}}),
-                                            /*parentTrigger=*/nullptr, SecondsSinceStart());
+  myEffect = TriggerManager::ExecuteTrigger(
+      mySyncActionEntity->EffectId, /*source=*/mySourceCharacter->node, /*target=*/ObjectNode(),
+      /*parentObj=*/{}, TriggerParams::Of({{"status_level", mySyncActionEntity->SyncLevel}}),
+      /*parentTrigger=*/nullptr, SecondsSinceStart());
 }
 
 // The start has given no properties, but the character may have been received with some for this status.
@@ -95,7 +95,8 @@ void SyncStatusAction::MyCharacterEntity_OnAddAnger(CharacterEntity&, int32_t va
     if (value <= 0 || !mySourceCharacter) return;
     mySourceCharacter->myCharacterEntity()->AddAnger(value,
                                                      /*fireAddAnger=*/false);  // The anger isn't shared any further.
-    TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncAngerEffectId, ObjectNode(), mySourceCharacter->node);
+    TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncAngerEffectId, /*source=*/ObjectNode(),
+                                   /*target=*/mySourceCharacter->node);
   });
 }
 
@@ -107,7 +108,8 @@ void SyncStatusAction::SourceCharacter_OnUnlimitedHpUpdated(CharacterEntity&, in
   ShareUnlessTooDeep(/*depth=*/HpStep, "HpUpdate", [&] {
     if (hp <= 0) return;
     myCharacter->myCharacterEntity()->AddHp(hp, ChangeHpType::HpTransfer, hpToExp);
-    TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncHpEffectId, NodeOf(mySourceCharacter.get()), ObjectNode());
+    TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncHpEffectId, /*source=*/NodeOf(mySourceCharacter.get()),
+                                   /*target=*/ObjectNode());
   });
 }
 
@@ -116,7 +118,7 @@ void SyncStatusAction::SourceCharacter_OnActionStart(Node* obj, BaseAction& acti
   ShareUnlessTooDeep(/*depth=*/ActionStartStep, "ActionStart", [&] {
     auto* status = action.As<IStatusAction>();
     if (status && status->GetStatusType() == ActionStatusType::Buff)
-      TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncStatusEffectId, obj, ObjectNode());
+      TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncStatusEffectId, /*source=*/obj, /*target=*/ObjectNode());
   });
 }
 
@@ -134,7 +136,7 @@ void ProtectAction::EndImpl(bool isBreak, BaseAction* nextAction) {
 
 void ProtectAction::AddTriggerParam(TriggerParams& param) {
   StatusAction::AddTriggerParam(param);
-  param.Set("action_cookie", myCookie());
+  param.Set("action_cookie", myCookie());  // The effect may show a bar, which finds this shield by the cookie.
 }
 
 void ProtectAction::UpdateShield() {
@@ -190,7 +192,8 @@ void CoveredAction::StartImpl() {
   int32_t bonus = cover ? Formula::GetProp(cover->myWeaponEntity()->KitPropDict, PropType::CoverAdditionMoveSpeed) : 0;
   int32_t change = entity.CharacterInfo()->CoveredSpeed + bonus;  // CoveredSpeed is below 0.
   entity.AddActionProp(myCookie(), {{PropType::Speed, change}});
-  myCharacter->SetSelfVisible(false, VisibleFlag::COVERED);  // One sees only what covers him.
+  // Of the character one sees only the weapon that covers him.
+  myCharacter->SetSelfVisible(false, VisibleFlag::COVERED);
 }
 
 void CoveredAction::EndImpl(bool, BaseAction*) {
@@ -213,7 +216,7 @@ void CoveredByBubbleAction::StartImpl() {
 }
 
 void CoveredByBubbleAction::UpdateImpl() {
-  constexpr float kGlideTime = 1.f / 6;  // seconds until he is in the middle of the bubble, where he then stays
+  constexpr float kGlideTime = 1.f / 6;  // seconds until the character is in the bubble's middle, where he then stays
   StatusAction::UpdateImpl();
   if (!myBubble) return;
   Vector3 target = myBubble->node->Position();
@@ -245,7 +248,7 @@ void InDeepWaterAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
   if (!myCharacter) return;
   myCharacter->myAnimationController->OnSwimEnd();
-  myCharacter->myMoveAgent->RestoreMove();  // If he is moving, he is now seen running instead of swimming.
+  myCharacter->myMoveAgent->RestoreMove();  // A character who is moving now runs instead of swimming.
 }
 
 void DisableAction::StartImpl() { SetEnabled(false); }
@@ -262,7 +265,7 @@ void DisableAction::SetEnabled(bool enabled) {
 void BlockTurnAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
   myCharacter->myMoveAgent->StopTurn();
-  myCharacter->myMoveAgent->ResetRotation();
+  myCharacter->myMoveAgent->ResetRotation();  // A character who walks looks ahead again.
 }
 
 void FlatAction::EndImpl(bool isBreak, BaseAction* nextAction) {
@@ -356,7 +359,8 @@ void AttachAction::UpdateImpl() {
 void AttachAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
   LandAtEnd(*myCharacter, EndPose());
-  myActionAgent->EndActionByCookie(myAttachEntity->ExtraActionCookie, /*isBreak=*/false);  // It began with this one.
+  // The extra action began with this one.
+  myActionAgent->EndActionByCookie(myAttachEntity->ExtraActionCookie, /*isBreak=*/false);
   myCharacter->SetVisible(true, VisibleFlag::ATTACH);
   AllowMovement(myCharacter);
   EndPartnerAction(myTarget.get(), myAttachEntity->AttachedActionCookie, isBreak);

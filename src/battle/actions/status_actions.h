@@ -1,5 +1,9 @@
 #pragma once
 // What the server lays on a character for a while.
+//
+// With `myRestored` an action ran already when this client received the character, with all that the start gives. At
+// the end comes EndImpl, or ClearOnDestroy if he leaves the match, and then Release. EndPose() is where the server
+// leaves him, and null if it has told no place. Listeners end with their action.
 
 #include "battle/actions/base_action.h"
 #include "model/character_actions.h"
@@ -179,13 +183,13 @@ class AttachAction : public StatusAction {
   void StartImpl() override;
   void UpdateImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
-  void ClearOnDestroy() override { EndImpl(false, nullptr); }
+  void ClearOnDestroy() override { EndImpl(/*isBreak=*/false, /*nextAction=*/nullptr); }
   ActionRecord<AttachActionEntity> myAttachEntity{this};
   Weak<MyCharacter> myTarget;
 };
 
 class AttachedAction : public StatusAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
-  void ClearOnDestroy() override { EndImpl(false, nullptr); }
+  void ClearOnDestroy() override { EndImpl(/*isBreak=*/false, /*nextAction=*/nullptr); }
   ActionRecord<AttachedActionEntity> myAttachedEntity{this};
 };

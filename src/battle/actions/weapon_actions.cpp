@@ -23,6 +23,7 @@ void ArmWeaponAction::StartImpl() {
   ChoosePose(*myCharacter);
   entity.SetWeaponProp(weapon.PropDict);
 
+  // If this action ran already when the client joined the match (myRestored), the weapon was picked up before.
   bool pickedNow = record.IsPick && !myRestored;
   myWeapon->OnArmed(pickedNow);
   myCharacter->DoPickWeaponTrigger();  // the effect that the weapon gives to whoever holds it
@@ -160,7 +161,8 @@ void WeaponArmedAction::StartImpl() {
   Attach();
   UpdateWeaponScale(/*smooth=*/false);
   if (IsMainCharacter(myCharacter))  // Only the player's own weapon glints when it comes to hand.
-    TriggerManager::ExecuteGlobal(&TriggerManager::myWeaponArmedTrigger, ObjectNode(), myCharacter->node);
+    TriggerManager::ExecuteGlobal(&TriggerManager::myWeaponArmedTrigger, /*source=*/ObjectNode(),
+                                  /*target=*/myCharacter->node);
 }
 
 void WeaponArmedAction::Attach() {

@@ -1,5 +1,9 @@
 #pragma once
-// Holding a weapon takes two actions: the character's changes what he can do, the weapon's puts it in its place.
+// Holding a weapon takes two actions: the character's changes what he can do, the weapon's puts it in its place. The
+// one that ends first ends the other one, mostly in Release, which comes last at every end.
+//
+// With `myRestored` an action ran already when this client received its object. EndPose() is where the server leaves
+// the weapon, and null if it has told no place. Listeners end with their action.
 
 #include "battle/actions/status_actions.h"
 #include "model/weapon_actions.h"
@@ -60,6 +64,7 @@ class ThrowWeaponAction : public WeaponReleaseAction {
   void StartImpl() override;
 };
 
+// The character holds out his empty hands for a weapon that flies by.
 class CatchWeaponAction : public TimedAction {
   void StartImpl() override;
 };
@@ -126,6 +131,7 @@ class WeaponAimAction : public WeaponAction {
   Weak<WeaponAim> myAimWeapon;
 };
 
+// The weapon covers a character, who walks about under it.
 class WeaponCoverAction : public WeaponAction {
   void Release() override;
   ActionRecord<WeaponCoverActionEntity> myWeaponCoverActionEntity{this};

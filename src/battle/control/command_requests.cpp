@@ -172,6 +172,7 @@ void OperBtnThrowUp::DoOperation(const Vector3& pos, const Quaternion& rot, bool
   GameRPC(ReqType::GAME_BTN_THROW_UP, AttackBtn(pos, rot, /*inputPos=*/{}, drag, canceled), refused, callback);
 }
 
+// The action button is that of the bomb mode: while it is held, the character plants or defuses the bomb.
 void OperBtnActionDown::DoOperation(GameCallback callback) {
   GameRPC(ReqType::GAME_BTN_ACTION_DOWN, NewPlainRequest(), IgnoreError, callback);
 }
@@ -222,14 +223,17 @@ void OperClientReady::DoOperation(GameCallback callback) {
   GameRPC(ReqType::GAME_CLIENT_READY, NewPlainRequest(), callback);
 }
 
+// The player begins to choose a hero, tries one after another (OperChangeCharacter), and ends the choice.
 void OperChangeCharacterStart::DoOperation(GameCallback callback) {
   GameRPC(ReqType::GAME_CHANGE_CHARACTER_START, NewPlainRequest(), callback);
 }
 
+// `slot`: the hero's place in a line-up of several, as the turns of a duel need it.
 void OperChangeCharacter::DoOperation(int32_t characterClassId, int32_t slot, GameCallback callback) {
   GameRPC(ReqType::GAME_CHANGE_CHARACTER, List<int32_t>{characterClassId, slot}, callback);
 }
 
+// Without `confirm` the player keeps the hero whom he had before.
 void OperChangeCharacterEnd::DoOperation(bool confirm, GameCallback callback) {
   GameRPC(ReqType::GAME_CHANGE_CHARACTER_END, confirm, callback);
 }

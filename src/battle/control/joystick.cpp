@@ -171,7 +171,7 @@ void JoystickTurnMsg::RemoveBtn(const Weak<DragSkillButton>& btn) {
 
 void JoystickVibible::Created() { SetInstance(); }
 
-void JoystickVibible::Init() { MeUpdate(nullptr, MeManager::MainCharacter().get()); }
+void JoystickVibible::Init() { MeUpdate(/*preChar=*/nullptr, MeManager::MainCharacter().get()); }
 
 // The player has another character, or none. Whether the stick is shown depends on what that character does.
 void JoystickVibible::MeUpdate(MyCharacter*, MyCharacter* postChar) {

@@ -422,6 +422,7 @@ void MeManager::DoThrowBtnUp(const Quaternion& rot, bool drag, bool canceled) {
     OperBtnThrowUp::DoOperation(character->node->Position(), rot, drag, canceled);
 }
 
+// The button by which one plants or defuses the bomb.
 void MeManager::DoActionBtnDown() { OperBtnActionDown::DoOperation(); }
 void MeManager::DoActionBtnUp() { OperBtnActionUp::DoOperation(); }
 

@@ -17,6 +17,7 @@ REGISTER_COMPONENT(MyControlManager)
 
 using Pointer = MyControlManager::Pointer;
 
+// Whom the buttons command: the player's own character or, while he steers another one, that. Null without any.
 static Weak<MyCharacter> Hero() { return MeManager::MainControlCharacter(); }
 static MeManager& Session() { return *MeManager::Instance(); }
 static bool IsZero(const Vector3& dir) { return dir.LengthSquared() < 1e-10f; }

@@ -27,6 +27,7 @@ class GreatMoments : public GameUIBase {
   void GiveCameraBack();
   void SayGo() { AddCopy(*myGoSign, *GameUIRoot::Instance()->node); }
   void NameRound();
+  void LetRoundGo();
 
   CameraSetting mySideView;  // how a side is seen in the count-down; the yaw counts from where that side looks to
   bool myHasCamera = false;
@@ -47,7 +48,8 @@ void GreatMoments::Init() {
   game.OnWaitCountdown.Add(this, [this] { Run(myShowing, ShowLineUps()); });
   game.OnWaitCountdownEnd.Add(this, &GreatMoments::StopShowing);
   game.OnGameStart.Add(this, &GreatMoments::StopShowing);
-  bool isCountingDown = game.RelativeWaitCountTime > 0 && !game.Started;  // It has begun before this screen.
+  // The count-down may have begun before this screen.
+  bool isCountingDown = game.RelativeWaitCountTime > 0 && !game.Started;
   if (isCountingDown) Run(myShowing, ShowLineUps());
 
   // The modes of the bomb and the ball have rounds as well. But they tell the start of each in their own way, and no
@@ -86,10 +88,15 @@ void GreatMoments::NameRound() {
   for (auto& [faction, score] : MeManager::MainGame()->FactionScoreRecorder->FactionScoreDict) roundsWon += score;
   // `myRound` lacks the rounds before the player came, if he is late, and `roundsWon` those that were a draw.
   myRound = std::max(myRound, roundsWon) + 1;
-  if (myRound == 1) return SayGo();
+  if (myRound == 1) return LetRoundGo();
   auto& sign = AddCopy(*myRoundSign, *GameUIRoot::Instance()->node);
   sign.GetBelow<Label>()->text = LanguageManager::GetText("hud_round", myRound);
-  After(kTimeToGo, [this] { SayGo(); });
+  After(kTimeToGo, [this] { LetRoundGo(); });
+}
+
+void GreatMoments::LetRoundGo() {
+  SayGo();
+  MyGame::Instance()->DoOnWaitEnd();  // In modes without rounds the start of the match calls it.
 }
 
 void GreatMoments::StopShowing() {
@@ -117,7 +124,7 @@ void GreatMoments::GiveCameraBack() {
   auto& camera = *FollowCameraController::Instance();
   camera.myTempSetting.reset();
   camera.myAllowSmoothMove = true;
-  if (camera.myObserve == myShown) camera.Observe(myWatched);  // Otherwise he has begun to watch the next one.
+  if (camera.myObserve == myShown) camera.Observe(myWatched);  // Otherwise the player has turned it to somebody else.
   camera.OnSettingUpdate();                                    // The stick leads elsewhere if the camera has turned.
 }
 
@@ -203,7 +210,7 @@ Routine GreatMoments::ShowExplosion(Vector3 site) {
   TakeCamera();
   TurnCameraTo(middle);
   auto& camera = *FollowCameraController::Instance();
-  camera.myAllowSmoothMove = false;  // It is there at once, or it would miss the blast.
+  camera.myAllowSmoothMove = false;  // The camera is there at once, or it would miss the blast.
   camera.myTempSetting = camera.CurrentSetting();
   camera.myTempSetting->dist *= kCloser;
   co_await Seconds(kShown);
@@ -227,7 +234,7 @@ Routine GreatMoments::ShowLastKnockout(Weak<Node> fallen) {
   auto settingOfMode = camera.myTempSetting;
   TakeCamera();
   TurnCameraTo(fallen);
-  camera.myAllowSmoothMove = false;  // It is there at once, or it would miss the fall.
+  camera.myAllowSmoothMove = false;  // The camera is there at once, or it would miss the fall.
   camera.myTempSetting = camera.CurrentSetting();
   camera.myTempSetting->dist *= kCloser;
   FrameTime::scale = kSlowness;

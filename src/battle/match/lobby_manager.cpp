@@ -198,7 +198,8 @@ void LobbyManager::ApplyStartGame(const Ref<Game>& game, int32_t gameHandle, int
   if (!isSentAgain) MyEventManager::OnConnectGame(server.ip, server.port, game->Id);
 }
 
-// The character of a player: the first one that lives, otherwise the last one. Null if there is none.
+// The character of a player: the first one that lives, otherwise the last one. Null if there is none. He has several
+// where his heroes fight one after another.
 static Ref<CharacterEntity> CharacterOf(const Game& game, int32_t playerId) {
   Ref<CharacterEntity> found;
   for (auto& [id, entity] : game.EntityDict()) {

@@ -69,7 +69,7 @@ static void PutAt(MyCharacter& character, const Vector3& pos, const Quaternion& 
   agent.StopTurn();
   character.SetPosition(pos);
   character.SetRotation(rot);
-  agent.SetMoveEnable(true);  // even if it was off before; also looks for ground, if he stands on none
+  agent.SetMoveEnable(true);  // even if it was off before; also finds ground for a character who stands on none
 }
 
 // The character must be in the scene, so a missing one throws. His place and health come first, as the end of Die tells

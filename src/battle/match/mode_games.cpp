@@ -14,6 +14,7 @@
 #include "battle_ui/mini_map/mini_map.h"
 #include "battle_ui/mini_map/mini_map_managers.h"
 #include "engine/draw/quality.h"
+#include "model/game_complete.h"
 #include "startup/preload_manager.h"
 #include "teams/team.h"
 
@@ -179,7 +180,7 @@ void MyGameBall::HideEntrance() {
 }
 
 // A round begins: the gates are whole again, and an arrow on the ground shows which way the player's side attacks.
-void MyGameBall::OnStartMatch(int32_t) {
+void MyGameBall::OnStartMatch(int32_t /*relativeStartTime*/) {
   HideEntrance();
   for (auto& gate : myGateGoalAnimation) gate->CrossFade("idle", kGateFade);
   // After a goal the camera is still with the scorer. It returns to the player's own character.
@@ -190,13 +191,14 @@ void MyGameBall::OnStartMatch(int32_t) {
   if (auto me = MeManager::MainCharacterEntity(); me && myAttackArrowPrefab) {
     auto* arrow = myAttackArrowPrefab->Copy();  // It shrinks away by itself.
     arrow->SetPosition({0, myMatch->Info()->GroundHeight, 0});
+    // Side 0 attacks towards greater z, and the other one against it.
     arrow->SetRotation(Quaternion::Euler(0, me->Faction == 0 ? 0 : 180, 0));
   }
   TriggerManager::ExecuteTrigger(myGameStartTrigger, /*source=*/node, /*target=*/node);
 }
 
 // The camera goes to the scorer. An own goal is told, but not celebrated.
-void MyGameBall::OnGoal(int32_t characterId, int32_t, int32_t winner) {
+void MyGameBall::OnGoal(int32_t characterId, int32_t /*cheerActionId*/, int32_t winner) {
   auto scorer = GameObjectManager::Find<MyCharacter>(characterId);
   bool ownGoal = scorer && scorer->GetFaction() != winner;
   auto param = New<TriggerParams>();
@@ -207,7 +209,7 @@ void MyGameBall::OnGoal(int32_t characterId, int32_t, int32_t winner) {
   auto& camera = *FollowCameraController::Instance();
   if (myCelebrateCamera2.HasIndex(winner)) camera.myTempSetting = myCelebrateCamera2[static_cast<size_t>(winner)];
   if (scorer) camera.myFollow = scorer->node;
-  // It stays there until the next round, also when the player mounts or leaves a ride meanwhile.
+  // The camera stays there until the next round, also when the player mounts or leaves a ride meanwhile.
   camera.myKeepsFollow = true;
   constexpr double kCelebrationTime = 4;  // seconds
   After(kCelebrationTime, [this] { ShowWinScreenAim(); });
@@ -270,7 +272,7 @@ void MyGameC4::InitImpl() {
           this, [&game](MyCharacter* back) { game.AddReliveTime(*back->myCharacterEntity()); });
     });
   }
-  if (MeManager::MainCharacter()) UpdateCamera();  // He may have been created while the scene was loaded.
+  if (MeManager::MainCharacter()) UpdateCamera();  // The player's character may have come while the scene was loaded.
   MeManager::Instance()->OnCharacterUpdated.Add(this, [this](auto&, auto& character) {
     if (character) UpdateCamera();
   });
@@ -292,8 +294,10 @@ void MyGameC4::UpdateCamera() {
 
 void MyGameChiji::InitImpl() { UpdatePosionObj(); }
 
+bool MyGameChiji::IsDecided() { return MeManager::MainGame()->End && GameCompleteManager::WinFaction >= 0; }
+
 void MyGameChiji::EachFrame() {
-  if (myInited && myMatch->Started && !myMatch->End && !myEnd) UpdatePosionObj();
+  if (myInited && myMatch->Started && !myEnd && !IsDecided()) UpdatePosionObj();
 }
 
 // Moves the ring around the circle without poison to where that is now. The last circle has no ring.

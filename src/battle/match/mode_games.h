@@ -1,5 +1,6 @@
 #pragma once
 // The match objects of the modes that have rules of their own on the client. Each stands only in its mode's scenes.
+// "Posion" means the poison. Templates and scripts know the names with it.
 
 #include "battle/match/my_game.h"
 #include "battle/triggers/effect_handle.h"
@@ -58,8 +59,8 @@ class MyGameBall : public MyGame {
   void RemoveBall(int32_t entityId);
   bool IsBall(const Ref<GameEntity>& entity) const;
   void OnWindowClosed(Node& window);
-  void OnStartMatch(int32_t);
-  void OnGoal(int32_t characterId, int32_t, int32_t winner);
+  void OnStartMatch(int32_t relativeStartTime);
+  void OnGoal(int32_t characterId, int32_t cheerActionId, int32_t winner);
   void OnMatchEnd(int32_t winner);
   void OnDefenceSuccess(int32_t characterId);
   void ShowWinScreenAim();
@@ -94,6 +95,7 @@ class MyGameChiji : public MyGame {
   Vector3 Center;
   Weak<Node> myPosionObj;
   Event<> OnStepUpdate;
+  static bool IsDecided();  // Somebody has won, so the poison stands still. A player who is out early still looks on.
   int32_t CalcExpMaxExp() const;
   bool IsBoss(const Character& character) const override;
   void EachFrame() override;

@@ -7,6 +7,7 @@
 #include "battle/objects/my_character.h"
 #include "battle_ui/hud/battle_msg.h"
 #include "battle_ui/mini_map/mini_map_info.h"
+#include "model/game_modes.h"
 #include "presentation/follow_camera.h"
 #include "presentation/ui_sound.h"
 #include "presentation/visual_field.h"
@@ -55,7 +56,8 @@ void MyGame::InitGame() {
   } catch (const std::exception& error) {
     LogUtils::Error("{}  MyEventManager.FireBeforeGameApply() exception, e: \n{}", GetClass().name, error.what());
   }
-  myMatch->OnAfterGameStart.Add(this, &MyGame::DoOnWaitEnd);
+  // Where a match has rounds, nobody can move yet when it starts. What begins a round calls DoOnWaitEnd then.
+  if (!myMatch.As<GameTeamMatch>()) myMatch->OnAfterGameStart.Add(this, &MyGame::DoOnWaitEnd);
   // Puts the objects into the scene. Then it carries out the pushes that have waited for that, so the player's
   // character may be known from here on.
   myMatch->Apply();
@@ -154,10 +156,11 @@ void MyGame::LeaveIfUnopposed(const char* textKey) {
 
 // The server tells what the player's hero does. The time without an operation counts only while he is free to act, and
 // begins anew with each operation. At the start of a match he counts as free once the first ActionEnd has come.
-void MyGame::PlayerBehaviourRecord(int32_t, RecordPlayerBehaviour behaviour) {
+void MyGame::PlayerBehaviourRecord(int32_t /*playerId*/, RecordPlayerBehaviour behaviour) {
   using enum RecordPlayerBehaviour;
   if (behaviour == Operate || behaviour == StartGame) myNoOperateTime = 0;
-  bool isFree = behaviour == Operate || behaviour == ActionEnd;  // ActionEnd: what has kept him from acting is over.
+  // With ActionEnd, what has kept the player from acting is over.
+  bool isFree = behaviour == Operate || behaviour == ActionEnd;
   if (!isFree) return myOperateCoroutine.Stop();
   if (!myOperateCoroutine.IsRunning()) Run(myOperateCoroutine, NoOperateTickTime());
 }
@@ -189,7 +192,7 @@ Routine MyGame::NoOperateTickTime() {
     messages->ShowMeMsg(LanguageManager::GetText(costsCredit ? "msg_warn_no_operate" : "msg_still_there"));
 }
 
-// The count-down is over, and the match starts.
+// The players can move from now on, at the start of the match or of a round: "Go!" is heard.
 void MyGame::DoOnWaitEnd() {
   if (myWaitEndSound) myWaitEndSound->Play();
 }

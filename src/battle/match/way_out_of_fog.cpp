@@ -15,7 +15,7 @@ class WayOutOfFog : public GameUIBase {
  private:
   Weak<Node> myArrowPrefab, myArrow;
   double myNextWarning = 0;
-  bool myHasWarned = false;  // since he came into the fog
+  bool myHasWarned = false;  // since the hero came into the fog
 };
 REGISTER_COMPONENT(WayOutOfFog)
 

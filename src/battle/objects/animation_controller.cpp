@@ -314,7 +314,7 @@ void AnimationController::OnCatch() {
 }
 
 void AnimationController::OnSwitch() {
-  if (!GetParamBool("run")) CrossFade("switch", 0.05f);
+  if (!GetParamBool("run")) CrossFade("switch", /*transitionDuration=*/0.05f);
 }
 
 void AnimationController::OnCatched(const Text& postfix) {

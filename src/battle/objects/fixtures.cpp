@@ -11,6 +11,8 @@
     RegisterClasses<FixtureObject, FixtureBlockObject, FixtureFactionObject, FixtureSkillObject, GameToy,
                     ActionBattleObject, SweepRobotObject>();
 
+// DoStart is called once an object has its entity, the record in the match, and DoRemove when that leaves the match.
+
 // ---- fixtures
 
 int32_t FixtureObject::GetHp() const { return myFixtureEntity()->Hp; }

@@ -70,7 +70,7 @@ void GameObjectManager::Created() {
   MakeCurrent();  // The model finds its objects here.
 }
 
-void GameObjectManager::Destroyed() { Resign(); }
+void GameObjectManager::Destroyed() { Resign(); }  // From now on the model finds no objects.
 
 // ---- templates
 

@@ -13,6 +13,8 @@
                     ItemSourceSkill, ItemFactionColor, Accessory, AccessoryNormal, AccessoryActionList, AccessoryBullet,
                     AccessoryMine, AccessoryC4Tool, AccessoryC4>();
 
+// DoStart is called once an object has its entity, the record in the match, and DoRemove when that leaves the match.
+
 // ---- items
 
 void Item::DoStart() {
@@ -20,7 +22,7 @@ void Item::DoStart() {
   if (MeManager::Instance()->IsObserve) return SetVisible(true);  // A spectator sees all items, also in grass.
   SetVisible(IsForPlayer());
   ListenToActions(myUseGlobalGrassIdleEffect);  // An action ends the effect that marks the item in grass.
-  SetMarkedInGrass(true);
+  SetMarkedInGrass(true);                       // From now on it has that effect whenever it lies there.
 }
 
 // Whether the player may see the item, by its VisibleType and who has made it. If its maker isn't in the match, or not
@@ -41,7 +43,7 @@ bool Item::IsForPlayer() const {
 
 void Item::DoRemove(bool immediate) {
   LooseObject::DoRemove(immediate);
-  ListenToActions(false);
+  ListenToActions(false);  // OnRemove ends all actions, and the item would be marked in grass again.
   SetMarkedInGrass(false);
   myActionAgent->OnRemove();
 }
@@ -73,6 +75,7 @@ void Item::DoGrassIdleEffect() {
     myGrassIdleEffectIns = PlayOnSelf(TriggerManager::GetGlobalPrefab(&TriggerManager::myItemGrassIdleTrigger));
 }
 
+// A character has picked up or used the item, which takes one of its uses.
 void ItemAction::Touch(SceneObject& character) { UpdateAmount(); }
 void ItemPassiveBuff::Touch(SceneObject& character) { UpdateAmount(); }
 void ItemSourceSkill::Touch(SceneObject& character) { UpdateAmount(); }

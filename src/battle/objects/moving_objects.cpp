@@ -8,6 +8,8 @@
 [[maybe_unused]] static const bool sRegistered =
     RegisterClasses<PatrolSkillObject, BallObject, Bubble, PlaneObject, ArrowObj, Huoqiu>();
 
+// DoStart is called once an object has its entity, the record in the match, and DoRemove when that leaves the match.
+
 // ---- patrols
 
 // When the present run began on the server, by the frame clock.

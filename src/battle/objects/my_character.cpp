@@ -30,8 +30,10 @@ void CharacterPart::Created() {
   if (!myCharacter) myCharacter = node->GetAbove<MyCharacter>();
 }
 
-// ---- the character's life
+// ---- the character's life. DoStart is called once he has his entity, the record in the match, and DoRemove when that
+// leaves the match.
 
+// Finds what the template leaves out. A list that it leaves out is absent, while an empty one means that there is none.
 void MyCharacter::FindMissingParts() {
   if (auto agent = node->Get<BodyAgent>()) {
     if (agent->myBodys.IsAbsent())
@@ -61,6 +63,7 @@ void MyCharacter::DoStart() {
   }
 }
 
+// The actions of the character's record begin next. Some of them walk, for which he needs his move object (MoveAgent).
 void MyCharacter::DoBeforeApply() { myMoveAgent->InstanceMoveObj(); }
 
 // The character's record and properties are complete, so he gets his size and his pose.
@@ -233,7 +236,8 @@ void MyCharacter::HideAttachUI(const void* cookie, bool hide) {
 void MyCharacter::DoPickWeaponTrigger() {
   EndPickWeaponTrigger();
   if (auto weapon = myEquipAgent->myWeapon)
-    myPickWeaponTrigger = TriggerManager::ExecuteTrigger(weapon->myOwnerPickTriggerPrefab, node, weapon->node);
+    myPickWeaponTrigger =
+        TriggerManager::ExecuteTrigger(weapon->myOwnerPickTriggerPrefab, /*source=*/node, /*target=*/weapon->node);
 }
 
 void MyCharacter::EndPickWeaponTrigger() { myPickWeaponTrigger.End(); }

@@ -62,6 +62,7 @@ void AppearEffect::Play() {
 
 void AppearEffect::EndPlay() { myIsPlaying = false; }
 
+// Something carries the object away, as a stream does, until EndPlay.
 void DriftingEffect::Play() {
   myObject = TriggerManager::ExecuteTrigger(myDriftingTrigger, /*source=*/node, /*target=*/node);
 }

@@ -10,6 +10,8 @@
                     DriftingRegionObject, FactionRegionObject, OperateObject, OperateSkillObject, MonsterSpawnObject,
                     GarbageObject, Exit, Portal>();
 
+// DoStart is called once an object has its entity, the record in the match.
+
 // Plays the animation of vanishing after that time, if there is one. The time counts from when this client shows the
 // region. Who comes into the match later sees no fading, as the server removes the region before.
 static void FadeOutLater(Component& owner, Weak<Animator> animator, float seconds) {
@@ -70,6 +72,7 @@ void SmokeRegionObject::DoStart() {
   FadeOutLater(*this, myAnimator, entity.DestroyTime - myPreFadeoutTime);
 }
 
+// A roof is hidden while the player's character is below it.
 void RoofRegionObject::Hide() { myRoof->SetActive(false); }
 void RoofRegionObject::Show() { myRoof->SetActive(true); }
 

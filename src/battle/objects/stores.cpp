@@ -16,10 +16,12 @@
     RegisterClasses<Store, AutoStore, AutoStoreInType, ManualStore, SpawnStand, WeaponSpawnObject,
                     WeaponSpawnInTypeObject, WeaponSpawnCatalogObject>();
 
+// DoStart is called once an object has its entity, the record in the match.
+
 // Tells the stand which character the player has: now, and whenever he gets another one.
 template <class Stand>
 static void FollowOwnCharacter(Stand* stand) {
-  if (auto character = MeManager::MainCharacter()) stand->HandleOnCharacterUpdated({}, character);
+  if (auto character = MeManager::MainCharacter()) stand->HandleOnCharacterUpdated(/*preChar=*/{}, character);
   MeManager::Instance()->OnCharacterUpdated.Add(stand, &Stand::HandleOnCharacterUpdated);
 }
 

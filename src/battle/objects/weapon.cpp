@@ -23,7 +23,8 @@ static void Place(Node& node, Node* parent, Vector3 position = {}, Quaternion ro
   node.SetLocalRotation(rotation);
 }
 
-// ---- the weapon's life
+// ---- the weapon's life. DoStart is called once it has its entity, the record in the match, and DoRemove when that
+// leaves the match.
 
 void Weapon::FindMissingParts() {
   LooseObject::FindMissingParts();
@@ -113,7 +114,7 @@ int32_t Weapon::CurrentSkinId() const { return myWeaponEntity()->WeaponSkinId; }
 const WeaponSkin* Weapon::FindOrBuildSkin(int32_t skinId) {
   if (auto* built = mySkinDict.Find(skinId)) return built;
   if (!GameEntityManager::GetInfo<WeaponSkinInfo>(skinId)) return nullptr;
-  auto model = GameObjectManager::Instance()->InstantiteModel(skinId, {}, Quaternion::Identity());
+  auto model = GameObjectManager::Instance()->InstantiteModel(skinId, /*pos=*/{}, Quaternion::Identity());
   if (!model) return nullptr;
   Place(*model, node);
   model->SetLocalScale(1);
@@ -365,6 +366,7 @@ void Weapon::OnArmed(bool isPick) {
 }
 
 void Weapon::OnArmEnd() { isArmed = false; }
+// The weapon's owner puts it away as his spare one; a net catches it; a blow pushes it from where it lay.
 void Weapon::OnSpared() { myPickTrigger.End(); }
 void Weapon::OnCatched() { ResetNavMask(); }
 void Weapon::OnTaken() { ResetNavMask(); }
@@ -421,6 +423,7 @@ void Weapon::DoCd(float cd) {
   if (entity->Cd > 0) FireCd(entity->Cd);
 }
 
+// In spite of its name this is the whole cool-down, as long as that runs.
 float Weapon::GetCDRemain() const {
   auto entity = myWeaponEntity();
   return entity->Cd > 0 && TimeManager::CalcTimeElapsed(entity->LastSkillTime()) < entity->Cd ? entity->Cd : 0;

@@ -32,6 +32,7 @@ bool WeaponCharge::IsInCd() const {
   return Weapon::IsInCd() || myWeaponChargeEntity()->CalcEnegy() < myChargeInfo->myInfo->SkillEnegy;
 }
 
+// A new round begins, and what the syringe has drawn in is gone.
 void WeaponSyringe::Reset() { AnimatorSetBool("full", false); }
 
 // ---- weapons that catch

@@ -15,6 +15,7 @@
 REGISTER_COMPONENT(IndicateManager)
 REGISTER_COMPONENT(BroadcastIndicateManager)
 
+// Whom the buttons command: the player's own character or, while he steers another one, that. Null without any.
 static Weak<MyCharacter> Hero() { return MeManager::MainControlCharacter(); }
 
 static Ptr<const SkillIndicateInfo> IndicateOf(Ptr<const SkillInfo> skill) {

@@ -181,6 +181,7 @@ IndicateUnit::IndicateUnit(MyCharacter& character, const SkillInfo& skillInfo, c
     return index < 0 ? otherwise : manager.myCustomIndicatePrefabs[static_cast<size_t>(index)];
   };
   auto props = Props();
+  // For a skill that the table of aims lacks, `reach` is 0 and `distScale` 1.
   auto reach = Formula::GetControlAttackRange(mySkill.ClassId, props);
   auto distScale = Formula::GetControlDistScale(mySkill.ClassId, props);
   bool moves = myInfo.DragType == IndicateDragType::Move;
@@ -217,7 +218,7 @@ IndicateUnit::IndicateUnit(MyCharacter& character, const SkillInfo& skillInfo, c
       track = custom(myInfo.TrackName, manager.myTrackIndicatePrefab);
       break;
     case IndicateType::Custom:
-      track = custom(myInfo.TrackName, nullptr);
+      track = custom(myInfo.TrackName, /*otherwise=*/nullptr);
       scale = Uniform(1);
       break;
     case IndicateType::CircleWithMove:

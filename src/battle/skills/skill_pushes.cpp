@@ -1,4 +1,5 @@
-// What the game server tells of running skills, and of what others aim at.
+// What the game server tells of running skills, and of what others aim at. GAME_PUSH lets the function above it handle
+// all messages of that type.
 
 #include "battle/objects/fixtures.h"
 #include "battle/objects/game_object_manager.h"
@@ -114,7 +115,8 @@ GAME_PUSH(GAME_CHARACTER_AI_STATE_UPDATE, MsgGameCharacterAIStateUpdate)
 
 // ---- what runs along a track
 
-// A thing that a skill sends along a track; null, with an error line that begins with `who`, if it isn't there.
+// A thing that a skill sends along a track; null, with an error line that begins with `who`, if it isn't there. These
+// lines are fixed, with the commas that some of them have.
 static Weak<PatrolSkillObject> FindPatrol(int32_t id, std::string_view who) {
   auto patrol = GameObjectManager::Find<PatrolSkillObject>(id);
   if (!patrol) LogUtils::Error("{} obj not found, id: {}", who, id);

@@ -34,6 +34,13 @@ static bool RunsSkill(const MyCharacter& character, F fits) {
   });
 }
 
+// Whether the weapon's owner uses it just now for a skill that shows it even in grass.
+static bool IsShownBySkill(const Weapon& weapon) {
+  return weapon.myOwner && RunsSkill(*weapon.myOwner, [&](SkillScenario& skill) {
+           return skill.myShowWeaponInGrass && skill.mySkillEntity()->WeaponId == weapon.myEntity->Id;
+         });
+}
+
 static void SetCulling(MyCharacter& character, Animator::Culling culling) {
   auto& controller = character.myAnimationController;
   if (controller && controller->myAnimator) controller->myAnimator->culling = culling;
@@ -104,16 +111,12 @@ void GrassLooks::SetState(const Character& entity, GrassState state, Color rim) 
 
 // Shows the weapon in a character's hand as he himself is shown in the grass.
 void GrassLooks::SetState(Weapon& weapon, GrassState state, Color rim) {
-  // A weapon is seen while its own skill runs.
-  auto showsIt = [&](SkillScenario& skill) {
-    return skill.myShowWeaponInGrass && skill.mySkillEntity()->WeaponId == weapon.myEntity->Id;
-  };
-  if (state != GrassState::Show && weapon.myOwner && RunsSkill(*weapon.myOwner, showsIt)) {
+  if (state != GrassState::Show && IsShownBySkill(weapon)) {
     weapon.SetVisible(true, kHiddenWithOwner);
-    // In cells, a weapon that would be half hidden is drawn as usual again. Any other one keeps the look that it has.
-    bool isHalfHiddenInCell = myStyle != Patch && state == GrassState::Fade;
-    if (!isHalfHiddenInCell) return;
-    state = GrassState::Show;
+    // The weapon has its usual look already: that of outside, or the one that OnSkillStart has given to it. Patches
+    // rely on that. Cells draw it so once more when it would be half hidden from now on.
+    if (myStyle != Patch && state == GrassState::Fade) SetState(weapon, GrassState::Show, rim);
+    return;
   }
 
   if (state == GrassState::Hide) {
@@ -159,7 +162,8 @@ void GrassLooks::OnSkillStart(MyCharacter& character, BaseAction& action) {
     myLooks[entity->Id].afterSkill = state;
     SetState(entity, GrassState::Show, {});
   }
-  if (skill->mySkillEntity()->WeaponId <= 0 || !skill->myShowWeaponInGrass) return;
+  bool isOfWeapon = skill->mySkillEntity()->WeaponId > 0;
+  if (!isOfWeapon || !skill->myShowWeaponInGrass) return;
 
   // The weapon is seen, so the arm that swings it must be animated, although the character is hidden.
   SetCulling(character, Animator::Culling::AlwaysAnimate);

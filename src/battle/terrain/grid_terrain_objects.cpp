@@ -158,19 +158,19 @@ static void EachOf(const List<Weak<Renderer>>& renderers, F step) {
 }
 
 void GridTerrainGrass::Visible() {
-  EachOf(myRenderers, [](Renderer& one) { one.SetEnabled(true); });
+  EachOf(myRenderers, [](Renderer& renderer) { renderer.SetEnabled(true); });
 }
 
 void GridTerrainGrass::Invisible() {
-  EachOf(myRenderers, [](Renderer& one) { one.SetEnabled(false); });
+  EachOf(myRenderers, [](Renderer& renderer) { renderer.SetEnabled(false); });
 }
 
 void GridTerrainGrass::OpenShadow() {
-  EachOf(myRenderers, [](Renderer& one) { one.castShadows = true; });
+  EachOf(myRenderers, [](Renderer& renderer) { renderer.castShadows = true; });
 }
 
 void GridTerrainGrass::CloseShadow() {
-  EachOf(myRenderers, [](Renderer& one) { one.castShadows = false; });
+  EachOf(myRenderers, [](Renderer& renderer) { renderer.castShadows = false; });
 }
 
 // ---- the objects of all cells

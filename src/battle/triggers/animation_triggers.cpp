@@ -1,4 +1,9 @@
 // Kinds that play and change animations, and what states of an animation do by themselves.
+//
+// An effect runs on its source, which is always there at the start and may be gone later. It may also have a target,
+// and a parent skill: the cast that has started it. Its template fills the members that the line TRIGGER or COMPONENT
+// lists. `run` holds what changes during a run, and is new at each start. KeepRunningIf ends the effect unless its
+// condition holds, and returns whether it does.
 
 #include "battle/objects/animation_controller.h"
 #include "battle/objects/weapon.h"
@@ -199,6 +204,7 @@ static void SetParameter(const BaseTrigger& trigger, const Weak<Animator>& anima
 }
 
 void AnimationDurationTrigger::OnTriggerStart() {
+  // All kinds that play a state count as an AnimationTrigger here, so that each of them ends the one before.
   if (myMutex) EndOthersOnSource(ClassOf<AnimationTrigger>());
   run.animator = TriggerKit::AnimatorOf(mySource());
   if (!KeepRunningIf(bool(run.animator))) return;
@@ -262,7 +268,7 @@ struct AnimationAssistDirTrigger : BaseTrigger {
 REGISTER_COMPONENT(AnimationAssistDirTrigger)
 
 void AnimationAssistDirTrigger::OnTriggerStart() {
-  if (myMutex) EndOthersOnSource(ClassOf<AnimationTrigger>());
+  if (myMutex) EndOthersOnSource(ClassOf<AnimationTrigger>());  // as in AnimationDurationTrigger
   auto assistant = TriggerKit::Assistant(*this);
   if (auto object = TriggerKit::Get<IAnimatorObject>(assistant)) run.animator = object->GetAnimator();
   if (!KeepRunningIf(bool(run.animator))) return;

@@ -1,5 +1,9 @@
-// Kinds that hang an effect on a bone, and objects under the effect. The source is always there when an effect starts;
-// later it may be gone.
+// Kinds that hang an effect on a bone, and objects under the effect.
+//
+// An effect runs on its source, which is always there at the start and may be gone later. It may also have a target,
+// and a parent skill: the cast that has started it. Its template fills the members that the line TRIGGER or COMPONENT
+// lists. `run` holds what changes during a run, and is new at each start. KeepRunningIf ends the effect unless its
+// condition holds, and returns whether it does.
 
 #include "battle/objects/my_character.h"
 #include "battle/objects/weapon.h"
@@ -116,6 +120,7 @@ void AttachToBoneTrigger::Place(Pose bone) {
 
   node->SetPosition(myUseGroundHeight ? Utils::ToGround(pos) : pos);
   node->SetRotation(bone.rot * run.turn);
+  // myAddistionScale is set by whoever stretches the whole effect to the reach of its skill (EffectRangeAdjuster).
   node->SetLocalScale(myAddistionScale * (myScale * factor));
 }
 
@@ -249,6 +254,7 @@ void AttachObjectTrigger::SetEnable(bool enable) { myGEnable = enable; }
 
 void AttachObjectTrigger::OnTriggerStart() {
   if (!KeepRunningIf(myGEnable && GetPrefab())) return;
+  // Another trigger may place the effect, now or later. The object is made when that is done.
   PositionTrigger::WhenPlaced(this, &AttachObjectTrigger::CreateObject);
   if (IsRunning()) EachFrame();  // If the object is there already, this frame counts for it, too.
 }

@@ -2,7 +2,10 @@
 // In a scene without that camera they end at once. Otherwise it is there until the scene is closed. So what they do
 // when they fade out or end must ask for it again.
 //
-// The source is always there when an effect starts; later it may be gone.
+// An effect runs on its source, which is always there at the start and may be gone later. It may also have a target,
+// and a parent skill: the cast that has started it. Its template fills the members that the line TRIGGER or COMPONENT
+// lists. `run` holds what changes during a run, and is new at each start. KeepRunningIf ends the effect unless its
+// condition holds, and returns whether it does.
 
 #include "battle/triggers/trigger_kit.h"
 #include "model/moving_entities.h"

@@ -16,7 +16,7 @@ TriggerInfo* TriggerRun::get() const {
   return info && myRunNumber != 0 && info->myRunNumber == myRunNumber ? info : nullptr;
 }
 
-TriggerInfo* TriggerRun::operator->() const { return &*Ptr(get()); }
+TriggerInfo* TriggerRun::operator->() const { return &*Ptr(get()); }  // throws once the run is over
 
 Node* TriggerRun::GetNode() const { return *this ? get()->node : nullptr; }
 

@@ -1,7 +1,10 @@
 // Kinds that let an effect fly, rain down or stretch between two places. Those that place the effect's own node call
 // FirePositionSet when it has its first place: the effect's other triggers may have waited for that.
 //
-// The source is always there when an effect starts; later it may be gone.
+// An effect runs on its source, which is always there at the start and may be gone later. It may also have a target,
+// and a parent skill: the cast that has started it. Its template fills the members that the line TRIGGER or COMPONENT
+// lists. `run` holds what changes during a run, and is new at each start. KeepRunningIf ends the effect unless its
+// condition holds, and returns whether it does.
 
 #include <numbers>
 
@@ -162,7 +165,8 @@ void TrackTrigger::Step(float delta) {
   }
   node->SetPosition(node->Position() + toEnd.Normalized() * step);
   node->SetRotation(Quaternion::LookRotation(toEnd));
-  // The effect is as large as its skill. (myUseSkillScale is only about myEndOffset.)
+  // The effect is as large as its skill. (myUseSkillScale is only about myEndOffset.) One that flies a length of its
+  // own has returned above, and keeps the size with which it has started.
   if (auto skill = ParentSkillEntity()) node->SetLocalScale(skill->Scale * myScale);
 }
 
@@ -236,7 +240,8 @@ void TrackAnimationTrigger::OnTriggerStart() {
   run.speed = myScaleSpeedByDist ? mySpeed * TrackLength() / std::max(kTiny, dist) : mySpeed;
   if (gun && myUseGunSpeedScale) run.speed *= gun->GunFlySpeedScale;
 
-  // The effect may be hidden together with the object at which its track ends.
+  // The effect may be hidden together with the object at which its track ends: RelayVisible tells the effect's other
+  // triggers whenever that is hidden or shown.
   auto endParent = TriggerHelper::GetParentObj(*this, /*attachToSource=*/endsOnSource, myTargetBoneName);
   if (myHideWhileSourceInvisible && endParent) run.watched = endParent->GetAbove<MyGameObject>();
   if (run.watched) TriggerKit::RelayVisible(*this, *run.watched);
@@ -583,7 +588,7 @@ void CrossMapTrigger::OnTriggerStart() {
   Quaternion heading = Quaternion::AngleAxis(turn, kUp) * Quaternion::LookRotation(toCentre);
   run.velocity = heading * Vector3{0, 0, ((map.SceneMax - map.SceneMin) * kFlat).Length() / 2 / FlyTime};
 
-  run.object = TriggerKit::CreateShownCopy(myObjPrefab, nullptr);
+  run.object = TriggerKit::CreateShownCopy(myObjPrefab, /*parent=*/nullptr);
   run.object->SetPosition(run.crossPos - run.velocity * FlyTime);
   run.object->SetRotation(heading * Quaternion::AngleAxis(-90, kUp));  // the model's x axis points ahead
   if (auto marks = GlobalMiniMapManager::Instance(); marks && myMiniMapPointPrefeb)

@@ -1,7 +1,10 @@
 // Kinds that show nothing themselves: they decide which other effects run, and when their own one ends. Effects that
 // shall go on after that get another parent: the trigger that has started the own effect (OwnParent).
 //
-// The source is always there when an effect starts; later it may be gone.
+// An effect runs on its source, which is always there at the start and may be gone later. It may also have a target,
+// and a parent skill: the cast that has started it. Its template fills the members that the line TRIGGER or COMPONENT
+// lists. `run` holds what changes during a run, and is new at each start. KeepRunningIf ends the effect unless its
+// condition holds, and returns whether it does.
 
 #include <charconv>
 

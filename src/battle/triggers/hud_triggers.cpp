@@ -1,5 +1,8 @@
-// Kinds that reach into the battle screen. In a scene without it they show nothing. The source is always there when an
-// effect starts; later it may be gone.
+// Kinds that reach into the battle screen. In a scene without it they show nothing.
+//
+// An effect runs on its source, which is always there at the start and may be gone later. `run` holds what changes
+// during a run, and is new at each start. KeepRunningIf ends the effect unless its condition holds, and returns whether
+// it does.
 
 #include "battle/actions/action_agent.h"
 #include "battle/actions/action_kit.h"

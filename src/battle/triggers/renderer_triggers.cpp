@@ -1,4 +1,9 @@
-// Kinds that change how the source is drawn. It is always there when an effect starts; later it may be gone.
+// Kinds that change how the source is drawn.
+//
+// An effect runs on its source, which is always there at the start and may be gone later. It may also have a target,
+// and a parent skill: the cast that has started it. Its template fills the members that the line TRIGGER or COMPONENT
+// lists. `run` holds what changes during a run, and is new at each start. KeepRunningIf ends the effect unless its
+// condition holds, and returns whether it does. After EndBySource the effect ends at once when its source is destroyed.
 
 #include "battle/objects/character_agents.h"
 #include "battle/objects/items.h"

@@ -1,5 +1,6 @@
 // Kinds that play the AudioSource of their node, or let a character speak. An effect's source, which is always there
 // when the effect starts, is another thing: the object on which the effect runs.
+// KeepRunningIf ends the effect unless its condition holds, and returns whether it does.
 
 #include "battle/actions/action_agent.h"
 #include "battle/objects/character_voice.h"

@@ -1,5 +1,9 @@
-// Kinds that move, turn, scale, hide or change the source, its bones and its weapon. The source is always there when an
-// effect starts; later it may be gone.
+// Kinds that move, turn, scale, hide or change the source, its bones and its weapon.
+//
+// An effect runs on its source, which is always there at the start and may be gone later. It may also have a target,
+// and a parent skill: the cast that has started it. Its template fills the members that the line TRIGGER or COMPONENT
+// lists. `run` holds what changes during a run, and is new at each start. KeepRunningIf ends the effect unless its
+// condition holds, and returns whether it does.
 //
 // Where only one effect of a kind may run, the new one first ends the others (EndOthersOnSource, EndOthersInScene).
 // These undo their change at once, which would otherwise undo the new one.
@@ -121,6 +125,7 @@ void CharacterTurnTriggerTrigger::EachFrame() {
   if (run.chosen == chosen) return;
   run.chosen = chosen;
   run.child.End();
+  // Its parent is the trigger that has started this effect, so that it can go on after this one's end.
   run.child = StartChild(chosen, OwnParent());
 }
 

@@ -1,5 +1,8 @@
-// Kinds that show texts and numbers: as they are, or counting down. The source is always there when an effect starts;
-// later it may be gone.
+// Kinds that show texts and numbers: as they are, or counting down.
+//
+// An effect runs on its source, which is always there at the start and may be gone later. It may also have a parent
+// skill: the cast that has started it.
+// KeepRunningIf ends the effect unless its condition holds, and returns whether it does.
 
 #include "battle/actions/action_agent.h"
 #include "battle/objects/my_character.h"

@@ -50,11 +50,13 @@ ActionAgent* TriggerKit::ActionAgentOf(const Weak<Node>& node) {
   return object ? object->GetActionAgent().get() : nullptr;
 }
 
+// By how many degrees a second a running action spins the object; 0 if none does.
 float TriggerKit::RotateSpeed(const ActionAgent& actions) {
   auto rotation = actions.GetAction<IRotateAction>();
   return rotation ? rotation->GetRotateSpeed() : 0;
 }
 
+// The object may be a character, another thing of the match, or a figure in a window (UIModel).
 Animator* TriggerKit::AnimatorOf(const Weak<Node>& node) {
   if (auto character = Get<MyCharacter>(node))
     return character->myAnimationController ? character->myAnimationController->myAnimator.get() : nullptr;

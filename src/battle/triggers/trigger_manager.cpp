@@ -102,7 +102,7 @@ void TriggerManager::Created() {
                               Callback<void(int32_t)>(this, &TriggerManager::RemovePrefab)};
 }
 
-// While the scene is closed, the ends of effects start no other effects.
+// From now on Instance() is null. So while the scene is closed, the ends of effects start no other effects.
 void TriggerManager::Destroyed() { EndWeakReferences(); }
 
 // ---- templates

@@ -1,5 +1,8 @@
 // Kinds that decide at their start whether one other effect runs, which one, and on whom. Each is one row: what it
-// chooses, who is the child's parent, and when it ends itself. The source is always there when they start.
+// chooses, who is the child's parent, and when it ends itself.
+//
+// An effect runs on its source, which is always there when these kinds start. It may also have a target, and a parent
+// skill: the cast that has started it.
 
 #include "battle/actions/action_agent.h"
 #include "battle/actions/action_kit.h"

@@ -260,6 +260,7 @@ void ChangeCharacterPanel::SetSelected(int32_t id, int32_t experienceCardId) {
   RefreshEnterButton();
 }
 
+// Choosing the card calls CharacterToggleChangeHandler, as a tap does. That sees that the player has this hero already.
 void ChangeCharacterPanel::ShowChosenCard() {
   ChooseCard(myCharacterGrid->GetCharacterUnit(ItemState::HeroOf(mySelectedCharacterId), myExperienceCardId));
 }
@@ -299,10 +300,12 @@ void ChangeCharacterPanel::HandleConfirmClicked() {
   DoChangeCharacterEnd();
 }
 
-// The player keeps the hero that he plays. But each pick has changed his entry in the match, so the present hero is
-// written there again. Whether a trial card has lent him is told by the server.
+// The player keeps the hero that he plays.
 void ChangeCharacterPanel::HandleCloseClicked() {
-  OperChangeCharacterEnd::DoOperation(/*confirm=*/false, [](auto&, int32_t) {
+  // Each hero that he has tried here was written into his entry in the match, so the present one is written there
+  // again. That waits for the reply, as the news of his last pick may still be on its way. It is done after an error,
+  // too: he plays on with this hero in any case.
+  OperChangeCharacterEnd::DoOperation(/*confirm=*/false, [](auto&, int32_t /*errCode*/) {
     auto me = MeManager::MainPlayer() ? GamePlayerInfo::Find(Me().Id) : nullptr;
     auto character = MeManager::MainCharacterEntity();
     if (me) me->CharacterClassId = character ? character->_ClassID : 0;

@@ -67,6 +67,7 @@ List<CharacterGrid::St> CharacterGrid::Entries() const {
 
   auto now = TimeManager::GetDateTime();
   auto carnival = showsTrialCards ? CelebrationManager::FindActiveCelebration(now, CelebrationType::Carnival) : nullptr;
+  // The event opens some days before the carnival itself begins.
   if (carnival && now > carnival->Config<CarnivalConfig>().CarnivalStartTime)
     addCards(CollectionType::CarnivalHeroCard);
   if (showsTrialCards) addCards(CollectionType::HeroExperienceCard);
@@ -128,7 +129,7 @@ void SkinUnit::Init(int32_t classId) {
 
   if (!myNewObj) return;
   myNewObj->myIdList = {classId};
-  CollectionNewMarkManager::Instance()->TriggerUpdateAddition(*myNewObj);
+  CollectionNewMarkManager::Instance()->TriggerUpdateAddition(*myNewObj);  // shows the mark if this look is new
 }
 
 void SkinUnit::UpdateStatus() {

@@ -165,7 +165,7 @@ void AttachLevelUI::Init(MyCharacter& character) {
   myObj->SetActive(!character.myActionAgent->IsCurrentDie());
 }
 
-void AttachTitleUI::Init(MyCharacter&, int32_t titleCollectionId) {
+void AttachTitleUI::Init(MyCharacter& /*wearer*/, int32_t titleCollectionId) {
   if (auto title = CollectionManager::GetCollectionInfo(titleCollectionId)) myImage->Init(*title);
 }
 

@@ -90,7 +90,7 @@ void SelectCommonEmotionPanel::Refresh() {
   for (int32_t i = (myCurrentPage - 1) * myCountPerPage; i < myCurrentPage * myCountPerPage && myIds.HasIndex(i); ++i) {
     auto& cell = *myItemPool.GetItem();
     cell.Init(*CollectionManager::GetCollectionInfo(myIds[i]), /*onClick=*/{});  // It is dragged, not tapped.
-    cell.OnItemDrag.Add(this, &SelectCommonEmotionPanel::OnIconDrag);
+    cell.OnItemDrag.Add(this, &SelectCommonEmotionPanel::OnIconDrag);  // replaces the listener of a cell used before
     cell.node->SetAsLastSibling();  // Cells that are used again may lie in another order.
   }
 }
@@ -162,6 +162,7 @@ void ExtraAnimationItem::Init(int32_t id, EmotionPanel& panel) {
   if (auto button = node->Get<Button>()) button->OnClick.Add(this, &ExtraAnimationItem::HandleOnClick);
 }
 
+// The hero acts out this pose for all to see. ActionId is the same for all poses.
 void ExtraAnimationItem::HandleOnClick() {
   if (MeManager::MainCharacter()) OperExtraAnimation::DoOperation(ExtraAnimationManager::Instance()->ActionId, myId);
   myPanel->Close();

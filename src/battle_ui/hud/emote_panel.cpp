@@ -224,7 +224,7 @@ void CommonEmojiSlot::OnPointerExit(PointerEvent&) { myImage->color = myNormalCo
 
 void CommonEmojiSlot::Tap() {
   if (myItem) myItem->OnBtnClick();
-  myPanel->Close();
+  myPanel->Close();  // also after a tap on an empty slot
   myImage->color = myNormalColor;
 }
 

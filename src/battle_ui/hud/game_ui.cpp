@@ -45,6 +45,7 @@ void GameUI::Created() { SetInstance(); }
 
 void GameUI::Init() {
   auto& game = *MeManager::MainGame();
+  // The match may be over before this screen is there.
   if (game.End) return HandleOnGameComplete(GameCompleteManager::WinFaction);
   game.OnGameComplete.Add(this, &GameUI::HandleOnGameComplete);
 
@@ -129,7 +130,7 @@ void GameUI::HandleOnGameComplete(int32_t winFaction) {
   bool watching = MeManager::Instance()->IsObserve;
   bool hasExitButton = IsGameEndPanelActiveManual() || watching;
   PopupGameEndPanel(hasExitButton);
-  CloseDialogs();
+  CloseDialogs();  // The panel above stays, as the player can't close it by Escape.
   if (!watching && myCompletePanelDelay > 0) Run(DelayShowCompletePanel());
 }
 
@@ -152,7 +153,8 @@ void GameUIManager::Init() {
   if (!game.Started) return game.OnGameStart.Add(this, &GameUIManager::ShowGameUI);
   myWaitUI->node->Destroy();
   InstanceGameUI();
-  myGameUIAnimator->Play(myGameUIFadeinAnim, 0, 1);  // from its last frame: the screen is there at once
+  // The player comes into a match that runs: the screen is there at once, as at the end of its fading in.
+  myGameUIAnimator->Play(myGameUIFadeinAnim, /*layer=*/0, /*normalizedTime=*/1);
 }
 
 void GameUIManager::ShowGameUI() {

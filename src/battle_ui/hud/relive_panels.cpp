@@ -89,7 +89,7 @@ void ArenaObserveUI::Created() {
   MeManager::MainGame()->OnGameComplete.Add(this, [this](int32_t) { node->SetActive(false); });
 }
 
-void ArenaObserveUI::Init(int32_t) { DelaySwitch(); }
+void ArenaObserveUI::Init(int32_t /*killer*/) { DelaySwitch(); }
 
 void ArenaObserveUI::DelaySwitch() {
   if (IsActive()) After(mySwitchCameraTime, [this] { ObserveNext(); });
@@ -101,12 +101,13 @@ void ArenaObserveUI::ShowInvitation(bool isShown) { node->Child("Band")->SetActi
 
 void ArenaObserveUI::StopObserve(Callback<void()> callback) {
   StopRoutines();
-  OnSwitch(/*characterId=*/-1);  // nobody
-  FollowCameraController::Instance()->StopObserve();
+  OnSwitch(/*characterId=*/-1);                       // nobody
+  FollowCameraController::Instance()->StopObserve();  // at once, without waiting for the server
   OperObservePlayer::SwitchToSelf(std::move(callback));
 }
 
-// The camera follows this character from now on; no such character means nobody.
+// The player watches this character now, or nobody if there is no such one. The camera was turned to him by a push of
+// the server; here the view only gets ready to go on when he dies.
 void ArenaObserveUI::OnSwitch(int32_t characterId) {
   myWatching.Clear();
   auto character = GameObjectManager::Find<MyCharacter>(characterId);

@@ -71,7 +71,8 @@ void CharacterSkillBtn::InitSkill(MyCharacter* character, int32_t index) {
   mySubscriptions.Add(character->myActionAgent->OnActionStart, this, showOther);
   mySubscriptions.Add(character->myActionAgent->OnActionEnd, this, showOther);
 
-  // These events tell of all characters.
+  // These events tell of all characters, so their listeners needn't change with the character: Add replaces those of
+  // the last call.
   auto events = LocalEventManager::Instance();
   if (!events) return;
   events->OnSkillUpdate.Add(this, [this](MyCharacter* changed, int32_t slot) {
@@ -291,7 +292,7 @@ void AngerSliderControl::OnActionStart(Node*, BaseAction& action) {
   myAngerSlider->SetClearAnger(*angerCast);
 }
 
-void AngerSliderControl::OnActionEnd(Node*, BaseAction& action, bool) {
+void AngerSliderControl::OnActionEnd(Node*, BaseAction& action, bool /*isBreak*/) {
   Refresh(action);
   auto* cast = FindAngerCast(action);
   if (!cast) return;

@@ -319,7 +319,7 @@ void SkillPanel::MyBtnB_OnDown(PointerEvent& e) {
   if (!dynamic_cast<WeaponAim*>(weapon))
     IndicateManager::Instance()->ShowIndicateDelay(skillId, myBtnB, myCancelRegion);
 
-  // Offers the place to cancel the press, if the skill allows it.
+  // Offers the place to cancel the press, if the skill allows it. A weapon without an attack is thrown by this button.
   if (weapon && skillId < 1) skillId = weapon->myWeaponEntity()->GetThrowSkillId();
   if (skillId >= 1) {
     auto skill = GameEntityManager::GetInfo<SkillInfo>(skillId);

@@ -31,6 +31,7 @@ void MiniMap::ResetMiniMapImage() {
   mySqrViewRange = info.myViewRange * info.myViewRange;
   myDirty = true;                 // All markers must be placed anew.
   CameraControllerInitHandler();  // turns the map as the camera looks
+  // StopFollowMe comes here again. Add then replaces this listener.
   FollowCameraController::Instance()->OnSettingUpdate.Add(this, &MiniMap::CameraControllerInitHandler);
 }
 

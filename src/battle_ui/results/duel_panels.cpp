@@ -50,7 +50,8 @@ void DuelCompletePanel::Init(const Characters& characterList, const CharacterCom
   ShowSides(meCharacter, opponents, isWin);
 }
 
-void GameGuildCompletePanel::ShowSides(const CharacterCompleteInfo&, const Characters& opponents, bool) {
+void GameGuildCompletePanel::ShowSides(const CharacterCompleteInfo& /*me*/, const Characters& opponents,
+                                       bool /*isWin*/) {
   // Strangers play this mode, too. The template then says "Your team" and "Rivals".
   if (GameCompleteManager::GameListType != GameListType::Guild) return;
 
@@ -78,7 +79,9 @@ void GameSoloCompletePanel::ShowSides(const CharacterCompleteInfo& me, const Cha
   myEnermyName->text = opponent.Name;
   myEnermyGender->sprite = signOf(opponent.Gender);
   myFollowBtn->Init(opponent.PlayerId);
-  ShowModels(opponent, /*own=*/false, opponent.Faction == GameCompleteManager::WinFaction);
+  // It isn't just !isWin: after a draw neither has won, and both pose as losers.
+  bool hasOpponentWon = opponent.Faction == GameCompleteManager::WinFaction;
+  ShowModels(opponent, /*own=*/false, hasOpponentWon);
 }
 
 static void Pose(const Weak<UIModel>& model, const CharacterCompleteInfo& side, bool won) {

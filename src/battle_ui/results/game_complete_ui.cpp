@@ -122,7 +122,7 @@ void GameEndPanel::Enabled() {
 
   auto& game = MeManager::MainGame();
   if (!game || !game->End) return;
-  myKillerLine = Empty;  // of the last match
+  myKillerLine = Empty;  // It may still name the killer of the last match.
   ShowOutcome();
   if (IsOutEarly() && !MeManager::Instance()->IsObserve) myAnimator->Play(myOutAnimation);
   After(mySoundDelay, [this] { SoundOutcome(); });

@@ -78,6 +78,7 @@ void GameCompleteDataPanel::ShowRows() {
   constexpr float kMargin = 40;  // below the second list
   int own = myWinCharacters.Count();
   int rivals = myLoseCharacters.Count();
+  // Half of the rows are for each side. What one of them doesn't need, the other one gets.
   int ownRows = std::min(own, std::max(kMostRows / 2, kMostRows - rivals));
   int rivalRows = std::min(rivals, kMostRows - ownRows);
 

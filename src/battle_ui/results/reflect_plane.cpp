@@ -77,14 +77,17 @@ Matrix4 ReflectPlane::CalculateReflectionMatrix(Plane plane) {
   return mirror;
 }
 
-// Only the depth of the projection changes. Its near plane becomes `clip`, and the far corner of the view that lies
-// farthest behind that plane keeps its depth. Depth goes from -w at the near plane to w at the far one, so that corner
-// lies 2 * w behind the near plane.
+// A projection makes (x, y, z, w) of a point. Its place on the screen is x / w and y / w, and its depth is z / w: -1 on
+// the near plane, and 1 at the far end of the view. Row 2 of the matrix gives z, and row 3 gives w.
+//
+// Only row 2 changes here. On `clip` z must be -w, so z becomes "scale * distance from `clip` - w". The scale is such
+// that the far end of the view, at its corner farthest behind `clip`, keeps the depth 1: there z is w.
 Matrix4 ReflectPlane::ObliqueProjection(Matrix4 projection, Plane clip) {
-  Vector3 corner =
+  Vector3 farCorner =
       projection.Inverse().ProjectPoint({std::copysign(1.f, clip.normal.x), std::copysign(1.f, clip.normal.y), 1});
-  float w = projection.At(3, 2) * corner.z + projection.At(3, 3);
-  float scale = 2 * w / (Vector3::Dot(clip.normal, corner) + clip.distance);
+  float cornerW = projection.At(3, 2) * farCorner.z + projection.At(3, 3);
+  float cornerDistance = Vector3::Dot(clip.normal, farCorner) + clip.distance;
+  float scale = 2 * cornerW / cornerDistance;
   const float terms[] = {clip.normal.x, clip.normal.y, clip.normal.z, clip.distance};
   for (int column = 0; column < 4; ++column)
     projection.At(2, column) = terms[column] * scale - projection.At(3, column);

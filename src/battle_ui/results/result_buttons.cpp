@@ -97,7 +97,7 @@ Rect ShareMVPBtn::CaptureArea(int screenWidth, int screenHeight) {
 
 Routine ShareMVPBtn::Capture() {
   Parts::Show(myHideObjs, false);
-  Parts::Show(TopWaitPanel::Instance(), false);
+  Parts::Show(TopWaitPanel::Instance(), false);  // the bars at the top that tell what the player waits for
   co_await FrameDrawn();
   Rect area = CaptureArea(Screen::Width(), Screen::Height());
   auto picture = Screen::TakeScreenshot().Part(static_cast<int>(area.x), static_cast<int>(area.y),

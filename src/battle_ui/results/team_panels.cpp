@@ -5,6 +5,7 @@
 #include "battle_ui/results/duel_panels.h"
 #include "lobby/ui_models.h"
 #include "model/game_complete.h"
+#include "presentation/bgm.h"
 #include "social/relation_requests.h"
 #include "social/screens/player_card.h"
 #include "social/screens/reports.h"
@@ -44,7 +45,7 @@ void CompleteCharacterItem::Created() {
   UGUIEventListener::Get(*node).onClick.Add(this, [this](Node&) { HandleOnClick(); });
   myAccusationBtn->OnClick.Add(this, &CompleteCharacterItem::HandleOnAccusationClick);
   myLikeBtn->OnClick.Add(this, &CompleteCharacterItem::OnLikeClick);
-  MyEventManager::OnGameEndLike.Add(this, [this](int32_t target, int32_t) {
+  MyEventManager::OnGameEndLike.Add(this, [this](int32_t target, int32_t /*whoLikesHim*/) {
     if (myCharacterInfo && target == myCharacterInfo->PlayerId)
       ShowNumber(myLikeCount, Result::LikeCountDict.Get(target));
   });
@@ -125,7 +126,10 @@ void PosingCompletePanel::InitAward(const RewardList& rewardList, const KeyReaso
 
 void PosingCompletePanel::PlayOutcome(bool win, int32_t layer) {
   myAnimator->Play(win ? myWinAnimation : myLoseAnimation, layer);
-  Parts::Show(win ? myWinBgm : myLoseBgm, true);
+  auto& tune = win ? myWinBgm : myLoseBgm;
+  Parts::Show(tune, true);
+  // It goes on by itself when the player is back from a page that has covered this one.
+  if (tune) tune->Get<Bgm>()->myPlayOnStart = false;
   PlayCompleteAction(win, /*delayed=*/false);  // EachFrame plays the delayed poses.
 }
 
@@ -181,6 +185,7 @@ void GameTeamCompletePanel::Init(const CompleteInfos& characterList, const Ref<C
   }
   if (IsWorthAward(rewardList)) InitAward(rewardList, moneyReason);
   auto longestRow = static_cast<int32_t>(std::max(myMeSlot->Children().size(), myEnemySlot->Children().size()));
+  // The layout goes by the seats of a side, even if some of them stayed empty.
   LayOut(std::max(gameInfo.FactionPlayerCount.empty() ? 0 : gameInfo.FactionPlayerCount.front(), longestRow));
   if (isPrivate || !gameInfo.AccusationGame) Parts::Show(myAccusationBtn, false);
 }

@@ -253,7 +253,8 @@ void PlayerBagDetailItem::InitExpireTime() {
 
 void PlayerBagDetailItem::SellBtnClickHandler() {
   if (!CanSell()) return;
-  // The pane may show another entry by the time the player has agreed.
+  // The pane may show another entry by the time the player has agreed. Run sends the request, and keeps mySellBtn
+  // switched off until the reply comes.
   auto agreed = [this, index = EntryIndex()] { myRequest.Run([=, this] { Sell(index); }, mySellBtn); };
   Prompts::Ask({this, agreed}, "msg_sell_kit", collectionInfo->SellPrice);
 }

@@ -203,9 +203,11 @@ Routine CharacterSelector::MoveTo(Weak<MyCharacter> character, Weak<Node> slot) 
   move->Dir = toSlot.Normalized();
   move->Speed = entity->GetSpeed();                        // in fixed point, so Int2Float must convert it
   move->TurnSpeed = entity->GetProp(PropType::TurnSpeed);  // in whole degrees a second
+  // Usually there is no match here. But the next one may be about to begin, and then times count from its start.
   move->RelativeStartTime = MeManager::MainGame() ? MeManager::MainGame()->GetRelativeTime() : 0;
   character->myActionAgent->DoAction(move);
   co_await Seconds(toSlot.Length() / Formula::Int2Float(move->Speed));
+  // The hero has arrived. His walk has only a direction and no goal, so it would go on until it is broken off.
   character->myActionAgent->EndActionByType(MyActionType::Move, /*isBreak=*/true);
   character->myMoveAgent->Turn(slot->Forward(), static_cast<float>(move->TurnSpeed));
 }

@@ -6,6 +6,7 @@
 #include "lobby/lobby_ui_root.h"
 #include "ui/controls/single_request.h"
 #include "ui/dialogs/prompts.h"
+#include "ui/effects/widget_sound.h"
 #include "ui/widgets/script_data.h"
 
 using namespace event_page;
@@ -114,7 +115,7 @@ class CelebrationRollDicePanel : public CelebrationDrawPanel {
  public:
   void Created() override;
   COMPONENT(CelebrationRollDicePanel, CelebrationDrawPanel, myBtn, myDiceImg, myParent, myItemIndex, myItemScale,
-            myCount, myDice, myDiceAni, myDiceAniInterval, myDiceAniCount)
+            myCount, myDice, myDiceAni, myDiceAniInterval, myDiceAniCount, myStepSound)
 
  private:
   void Build();
@@ -130,12 +131,13 @@ class CelebrationRollDicePanel : public CelebrationDrawPanel {
   List<int32_t> myItemIndex;  // which children of myParent are cells, in the order in which the marker passes them
   Vector2 myItemScale{1, 1};
   Weak<Label> myCount;
-  List<Ref<Sprite>> myDice;     // the die's six faces
-  List<Ref<Sprite>> myDiceAni;  // pictures of the rolling die
-  float myDiceAniInterval = 0;  // seconds for each of them
-  int32_t myDiceAniCount = 0;   // how often they are all shown
-  List<Weak<Node>> myList;      // the cells
-  double myRollTime = -1;       // when the player last pressed the button, by FrameTime::realNow
+  List<Ref<Sprite>> myDice;       // the die's six faces
+  List<Ref<Sprite>> myDiceAni;    // pictures of the rolling die
+  float myDiceAniInterval = 0;    // seconds for each of them
+  int32_t myDiceAniCount = 0;     // how often they are all shown
+  Weak<WidgetSound> myStepSound;  // heard while the die rolls, and with each step of the marker
+  List<Weak<Node>> myList;        // the cells
+  double myRollTime = -1;         // when the player last pressed the button, by FrameTime::realNow
 };
 REGISTER_COMPONENT(CelebrationRollDicePanel)
 
@@ -190,6 +192,7 @@ void CelebrationRollDicePanel::OnClick() {
 
 Routine CelebrationRollDicePanel::ShowResult(int32_t rollResult, int32_t oldIndex, int32_t newIndex) {
   for (int32_t round = 0; round < myDiceAniCount; ++round) {
+    myStepSound->Play();
     for (auto& frame : myDiceAni) {
       myDiceImg->sprite = frame;
       co_await Seconds(myDiceAniInterval);
@@ -205,6 +208,7 @@ Routine CelebrationRollDicePanel::ShowResult(int32_t rollResult, int32_t oldInde
     co_await Seconds(0.3);
     cell = (cell + 1) % myList.Count();
     SelectIndex(cell);
+    myStepSound->Play();
   }
 }
 
@@ -212,7 +216,7 @@ class CelebrationSpysiesPanel : public CelebrationDrawPanel {
  public:
   void Created() override;
   COMPONENT(CelebrationSpysiesPanel, CelebrationDrawPanel, myLuckyDrawItems, myLuckyDrawMasks, myLuckyDrawBtn,
-            myDrawParam, myItemScale, myLeftCount)
+            myDrawParam, myItemScale, myLeftCount, myStepSound)
 
  private:
   struct DrawParam {
@@ -238,8 +242,9 @@ class CelebrationSpysiesPanel : public CelebrationDrawPanel {
   DrawParam myDrawParam;
   Vector2 myItemScale{1, 1};
   Weak<Label> myLeftCount;
-  bool inited = false;  // The cells show their rewards.
-  int32_t Index = 0;    // the cell where the light is
+  Weak<WidgetSound> myStepSound;  // heard with each step of the light
+  bool inited = false;            // The cells show their rewards.
+  int32_t Index = 0;              // the cell where the light is
 };
 REGISTER_COMPONENT(CelebrationSpysiesPanel)
 
@@ -301,6 +306,7 @@ Routine CelebrationSpysiesPanel::ShowResult(int32_t newIndex) {
   float wait = param.myInitSpeed;  // Here the speeds are seconds from one cell to the next.
   for (int32_t stepsLeft = stepsInLastLap + param.myRound * cells; stepsLeft > 0; --stepsLeft) {
     MoveTo((Index + 1) % cells);
+    myStepSound->Play();
     if (stepsLeft > slowSteps)
       wait = std::max(wait - param.myAccer, param.myMaxSpeed);
     else

@@ -1,6 +1,7 @@
 #include "events/screens/lucky_draw.h"
 
 #include "engine/frame_time.h"
+#include "ui/effects/widget_sound.h"
 
 // How the pointer stands at a cell, or between two. Also takes the full turns off `index`: RotatePointer goes on from
 // there.
@@ -45,8 +46,11 @@ Routine LuckyDrawUtil::RotatePointer(Weak<Node> pointer, int32_t toIndex, int32_
     co_return SetPointerPos(*pointer, static_cast<float>(toIndex), total);
   float index = 0, speed = 0;
   auto turn = [&](float by) {
+    auto cellBefore = static_cast<int32_t>(index);
     index += by;
     pointer->SetLocalRotation(Index2Angle(index, total));
+    bool isAtNextCell = static_cast<int32_t>(index) != cellBefore;
+    if (auto tick = pointer->Get<WidgetSound>(); tick && isAtNextCell) tick->Play();
     return NextFrame();
   };
   co_await turn(0);  // The frame in which the player taps may be a long one.

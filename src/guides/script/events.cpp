@@ -166,13 +166,14 @@ class ControlThrowEvent : public GuideEventBase {
       canThrow = std::abs(std::remainder(aimed - wanted, 360.f)) <= myAngleRange;
       SetCanceled(!canThrow);
     });
+    // The panel has read mySkillCanceled before it raises this event. What is set here counts for the next throw only.
     myListening.Add(panel.OnBtnAUp, this, [this] {
       if (!canThrow) return;  // not aimed at the target: the player must try again
       SetCanceled(false);
       myListening.Clear();
       Fire();
     });
-    // A throw counts as cancelled, and is shown so, until the player aims at the target.
+    // A throw is shown as cancelled until the player aims at the target. The panel's own flag is set by the press.
     IndicateManager::Instance()->myAlwaysShowCancel = true;
   }
   Text mySourcePath, myTargetPath;

@@ -206,7 +206,8 @@ class DriveAiBehaviour : public GuideBehaviourBase {
 };
 REGISTER_COMPONENT(DriveAiBehaviour)
 
-// Walks the character away from the target, or with `myNear` up to it, to the distance `myMaxDist`.
+// Walks the character away from the target, or with `myNear` up to it, to the distance `myMaxDist`, and at least
+// `myMoveMinDist` far.
 class CharacterMoveAroundBehaviour : public GuideBehaviourBase {
  public:
   COMPONENT(CharacterMoveAroundBehaviour, GuideBehaviourBase, mySourcePath, myTargetPath, mySpeedScale, myMaxDist,
@@ -259,9 +260,9 @@ class SpawnWeaponBehaviour : public GuideBehaviourBase {
 
  private:
   void DoBehaviourImpl() override {
-    Weak<WeaponSpawnObject> place = mySpawnObj;
-    if (!place) place = ObjectAt(mySpawnPath)->Get<WeaponSpawnObject>();
-    OperForceSpawnWeapon::DoOperation(myWeapon, place->myEntity->Id);
+    Weak<WeaponSpawnObject> spawnPoint = mySpawnObj;
+    if (!spawnPoint) spawnPoint = ObjectAt(mySpawnPath)->Get<WeaponSpawnObject>();
+    OperForceSpawnWeapon::DoOperation(myWeapon, spawnPoint->myEntity->Id);
   }
   int32_t myWeapon = 0;
   Text mySpawnPath;

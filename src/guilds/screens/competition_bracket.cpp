@@ -75,6 +75,7 @@ void CompetitionGroupItem::Init(const CompGroupInfo& groupInfo, const CompNodeIn
 void CompetitionGroupItem::ShowName(const PlayerInfoManager::Infos& members) {
   bool own = std::ranges::any_of(members, [](auto& member) { return member->Id == Me().Id; });
   for (auto& name : {myGroupName, myDetailGroupName}) {
+    // "Team {0}", with the name of its leader, who is its first member.
     name->text = members.empty() ? "" : LanguageManager::GetText("{0}的队伍", PlayerText::CleanName(members[0]->Name));
     name->color = own ? Color{0.45f, 1, 0.4f, 1} : Color();  // green for the player's own team, else white
   }

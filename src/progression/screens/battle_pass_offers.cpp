@@ -205,6 +205,7 @@ void BuyBattleLevelPanel::UpdateContent() {
 void BuyBattleLevelPanel::OnBuyBtnClick() {
   int32_t levels = Levels();
   auto buy = [=, this] { OperPlayerBuyBattleLevel::DoOperation(levels, {this, &BuyBattleLevelPanel::OnOpen}); };
+  // Run keeps the button switched off until the reply comes.
   Prompts::Ask({this, [=, this] { myRequest.Run(buy, myBuyLeveBtn); }}, "battle_pass_buy_level_confirm",
                levels * SeasonManager::GetPlayerSeason().LevelPrice, levels, Me().BattleLevel() + levels);
 }

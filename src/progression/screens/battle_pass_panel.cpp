@@ -113,7 +113,9 @@ void BattleRewardPreview::Init(const CollectionInfo& info, int32_t count) {
   mySelectRewardDesc->text = LanguageManager::TextOrItself(info.GetDesc());
 }
 
+// The dot on a button that tells of rewards to be claimed.
 class BattleRewardRedPoint : public RedPoint {
+  // Called when the player's record has come, and for each new one. Add replaces the listeners of the last call.
   void HandlePlayerUpdate() override {
     Me().OnPlayerItemUpdate.Add(this, &BattleRewardRedPoint::OnItemUpdate);
     MyEventManager::OnBattleRewardRecived.Add(this, &BattleRewardRedPoint::Refresh);
@@ -174,6 +176,7 @@ void BattlePassPanel::Enabled() {
   }
 }
 
+// The player's record has come, or a new one, as after a lost link.
 void BattlePassPanel::HandlePlayerUpdate() {
   myReady = true;
   myBattleLevel = Me().BattleLevel();

@@ -73,7 +73,8 @@ void BattleTaskItem::Init(const Ref<TaskData>& task) {
 
   Parts::Show(myGetBtn, task->CanGetReward());
   Parts::Show(myTaskState, !task->CanGetReward());
-  Parts::Show(myRefreshBtn, info.TaskType == TaskType::BattleDaily);  // Only daily tasks can be replaced.
+  // Only daily tasks can be replaced. A finished one would take its reward with it.
+  Parts::Show(myRefreshBtn, info.TaskType == TaskType::BattleDaily && !task->CanGetReward());
 }
 
 void BattleTaskItem::OnGetBtnClick() {
@@ -187,7 +188,9 @@ void BattleTaskPanel::RefreshDailyTipItem() {
     myDailyNextRefreshTime->text = TimeUntil(since.AddMilliseconds((waiting + 1) * kTaskPeriod));
 }
 
+// The dot on a button that tells of tasks whose reward waits.
 class BattleTaskRedPoint : public RedPoint {
+  // Called when the player's record has come, and for each new one. Add replaces the listener of the last call.
   void HandlePlayerUpdate() override {
     MyEventManager::OnTaskUpdate.Add(this, &BattleTaskRedPoint::Refresh);
     Refresh();

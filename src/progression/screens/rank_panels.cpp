@@ -356,6 +356,7 @@ static bool IsRankRewardWaiting() { return MeManager::MainPlayer() && RankReward
 // Calls `refresh` now, and whenever the rewards that wait may have changed.
 template <class T>
 static void FollowRankRewards(T* widget, void (T::*refresh)()) {
+  // Called again with each new record of the player. Add replaces the listeners of the last call.
   auto run = [=](auto&) { (widget->*refresh)(); };
   Me().OnRankUpdate.Add(widget, run);
   WindowManager::Instance()->OnWindowClosed.Add(widget, run);  // Rewards are claimed in windows.
@@ -386,7 +387,7 @@ void RankingPanel::ShowTimeLeft() {
   Parts::Show(mySeasonTimeText, bool(next));
   if (!next) return;
   TimeSpan left{std::max<int64_t>(0, next->StartTime.ticks - TimeManager::GetDateTime().ticks)};
-  mySeasonTimeText->text = LanguageManager::GetText("{0}天", left.Days());
+  mySeasonTimeText->text = LanguageManager::GetText("{0}天", left.Days());  // "{0} days"
   // Once the next season has begun this time has passed, and Set ignores it.
   myNextDay.Set(*this, next->StartTime.AddDays(-left.Days()), [this] { ShowTimeLeft(); });
 }
@@ -401,6 +402,7 @@ void RankingPanel::Enabled() {
 
 void RankingPanel::UpdateSeasonAward() {
   int32_t best = Me().GetSeasonMaxRank();  // This also raises the member SeasonMaxRank to the present rank.
+  // "For {0}, paid when the season ends"
   mySeasonAwardRankText->text = LanguageManager::GetText("{0}段位赛季奖励", RankName(best));
   ItemParts::ShowFirst(*mySeasonAwardItemSlot, RewardConfigManager::GetReward(Formula::RANK_TO_SEASON_AWARD_ID(best)));
 }
@@ -409,6 +411,7 @@ void RankingPanel::UpdateRankAward() {
   auto offer = RankReward::FirstClaimable(Me());
   bool canClaim = bool(offer.reward);
   bool hasNextRank = Me().SeasonMaxRank < Ranks::MaxRank;
+  // "Your reward for {0} is ready", "Reach {0} to claim this", or "You have claimed them all".
   if (canClaim) {
     myRankAwardRankText->text = LanguageManager::GetText("可领取{0}段位奖励", RankName(offer.rank));
   } else if (hasNextRank) {

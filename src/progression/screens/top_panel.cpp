@@ -150,6 +150,7 @@ TopType ScoreTopField::GetTopType() const {
 // ---- the window
 
 void TopPanel::Created() {
+  // Called for each new record of the player. If it is still the old one, Add replaces the listener that is there.
   auto followLevel = [this] {
     Me().OnLevelUpdate.Add(this, [this](Player&) { ShowHistoryButton(); });
     ShowHistoryButton();
@@ -242,7 +243,8 @@ void TopPanel::ShowAll(const Briefs& players) {
 // The board of the player and his friends. Friends with the same score stand above him.
 void TopPanel::ShowFriends(const Briefs& friends) {
   auto scoreOf = [type = currentTopField->GetTopType(), this](auto& brief) {
-    return type == TopType::RankTop ? brief->Score : TopManager::GetScore(*brief, type, currentTopField->currentGameId);
+    if (type != TopType::RankTop) return TopManager::GetScore(*brief, type, currentTopField->currentGameId);
+    return brief->Season == Me().Season ? brief->Score : 0;  // Who hasn't come back in this season has no rank in it.
   };
   auto players = friends;
   auto own = TopManager::ConvertPlayer(Me());

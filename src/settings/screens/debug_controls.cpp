@@ -64,6 +64,7 @@ void NumberControl::Bind(InputField& field, float value, float left, float right
   myIsChanged = false;
   withoutEcho(toSlider);
   withoutEcho(toField);
+  // The page binds anew each time it is shown. These listeners replace those of the last time.
   mySlider->OnValueChanged.Add(this, [=, this](float ratio) {
     withoutEcho([&] {
       myIsChanged = true;

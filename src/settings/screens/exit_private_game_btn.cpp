@@ -18,7 +18,7 @@ REGISTER_COMPONENT(ExitPrivateGameBtn)
 // Only private matches have the button. Whether somebody has come is looked at when the window opens, and not again
 // while it is open.
 void ExitPrivateGameBtn::Enabled() {
-  myButton->OnClick.Add(this, &ExitPrivateGameBtn::ButtonClickHandler);
+  myButton->OnClick.Add(this, &ExitPrivateGameBtn::ButtonClickHandler);  // in place of the one from the last time
   auto& game = MeManager::MainGame();
   if (!game || !game->IsPrivate()) return node->SetActive(false);
   bool isDuel = game->GameListType == GameListType::Solo || game->GameListType == GameListType::Guild;

@@ -266,6 +266,7 @@ void SettingSlider::Enabled() {
 void SettingToggle::Enabled() {
   Ptr toggle = node->Get<Toggle>();
   // From the second time on the listener below hears this. It then writes what is stored already, which does nothing.
+  // Adding it again only replaces it.
   toggle->SetOn(SettingManager::GetValue<bool>(myKey));
   toggle->OnValueChanged.Add(this, [this](bool on) { SettingManager::SetValue(myKey, on); });
 }
@@ -376,6 +377,7 @@ void AutoAimControl::Enabled() {
 
 void PlayerFlagToggle::Enabled() {
   myToggle->SetOn(IsOn());
+  // This listener replaces the one from the last time.
   UGUIEventListener::Get(*myMask).onClick.Add(this, [this](Node&) { Click(myToggle->IsOn()); });
 }
 

@@ -51,7 +51,7 @@ void BattleCustomUI::DragScale(Vector3 finger, Vector3) {
 }
 
 void BattleCustomPanel::Enabled() {
-  myConfirmBtn->OnClick.Add(this, &BattleCustomPanel::Confirm);
+  myConfirmBtn->OnClick.Add(this, &BattleCustomPanel::Confirm);  // in place of the one from the last time
   auto layout = SettingManager::SkillControlCustom();
   myBattleSkillUI->SetPosition(layout.Position);
   myBattleSkillUI->SetScale(layout.Scale);

@@ -2,6 +2,7 @@
 
 #include "account/me.h"
 #include "account/screens/player_icon.h"
+#include "lobby/red_points.h"
 #include "protocol/player_text.h"
 #include "social/private_chat.h"
 #include "social/relation_requests.h"
@@ -142,6 +143,9 @@ void ChatRoomPanel::ShowTab(Node* tab) {
   else
     myChannelList->Hide();
   if (!token) return;  // The tab of the mail shows its page by itself.
+  // The news of the staff is read now. No tap can tell that, as the room opens on the tab that was shown last.
+  if (auto badges = RedPointManager::Instance(); badges && token->myType == ChatChannelType::GM)
+    badges->SetTrigger(RedPointTrigger::SystemMessage, /*value=*/false, /*save=*/true);
   mySendArea->myInputField->SetText("");
   for (uint32_t channel : myChannel)
     if (Channels::GetChannelTypeByChannelId(channel) == token->myType) return RefreshCurrent(channel);

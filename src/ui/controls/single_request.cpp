@@ -14,6 +14,7 @@ void SingleRequest::Run(const std::function<void()>& request, Weak<Button> butto
   };
   for (auto* leaves : {&MyEventManager::OnRpc, &GameRpcEvents::OnSent})
     leaves->Add(&whileAsking, [this](int32_t reqType) { myReqType = reqType; });
+  // These replace the listeners of the last call.
   for (auto* hasOutcome : {&MyEventManager::OnRpcResponse, &GameRpcEvents::OnAnswered}) hasOutcome->Add(this, answered);
   request();
   if (!IsBusy()) return;  // `request` has sent nothing, or has its reply already.

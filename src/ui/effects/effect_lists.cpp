@@ -81,6 +81,7 @@ void UIEnableEffect::Started() {
 
 // ---- shared effects and sounds
 
+// The classes of sounds lie in a layer above this one, so they are known by their names only.
 void TemplateHolder::CopySound(Weak<Component>& own, std::string_view kind,
                                std::initializer_list<std::string_view> members) {
   Component* shape = nullptr;

@@ -94,8 +94,8 @@ void ScreenSideUI::LateFrame() {
   }
   myUI->SetLocalPosition({markerPosition.x, markerPosition.y, 0});
   if (!myTip) return;
-  Vector3 way = UIUtils::WorldToUIPos(target) - myUI->Position();
-  myTip->SetLocalRotation(Quaternion::Euler(0, 0, std::atan2(-way.x, way.y) * 180 / std::numbers::pi_v<float>));
+  Vector3 toThing = UIUtils::WorldToUIPos(target) - myUI->Position();
+  myTip->SetLocalRotation(Quaternion::Euler(0, 0, std::atan2(-toThing.x, toThing.y) * 180 / std::numbers::pi_v<float>));
 }
 
 void ConstantWorldScale::Started() { ApplyConstantWorldScale(); }

@@ -109,6 +109,6 @@ Text UITexts::SpanToString(TimeSpan span, std::string_view hour, std::string_vie
 }
 
 Text UITexts::DayToString(int32_t day) {
-  constexpr const char* kDays[] = {"日", "一", "二", "三", "四", "五", "六"};
+  constexpr const char* kDays[] = {"日", "一", "二", "三", "四", "五", "六"};  // Sunday to Saturday
   return day >= 0 && day < 7 ? LanguageManager::GetText(kDays[day]) : ToText(day);
 }

@@ -37,6 +37,7 @@ void MemoObj::Show() {
   myMemoObj->SetActive(true);
   myShowTime = FrameTime::now;
   if (!myCloseByMouseUp) return;
+  // This listener and the next one replace those of the last tooltip.
   Input::OnMouseUp.Add(this, &MemoObj::HandleOnMouseUp);
   // The back key may take away the page whose item it explains.
   if (auto windows = WindowManager::Instance()) {

@@ -12,8 +12,8 @@ void UserOperateBlockManager::Created() {
   SetInstance();
   MyEventManager::OnRpc.Add(this, [this](int32_t) {
     AddBlock();
-    // Added anew with each request, and so after its SingleRequest. RemoveBlock clicks what was tapped meanwhile, and
-    // that button may ask by the same SingleRequest.
+    // Adding it again only moves this listener to the end, and so behind that of the SingleRequest which has sent the
+    // request. RemoveBlock clicks what was tapped meanwhile, and that button may ask by the same SingleRequest.
     MyEventManager::OnRpcResponse.Add(this, [this](int32_t) { RemoveBlock(); });
   });
   auto& links = *ConnectManager::Instance();

@@ -14,6 +14,7 @@ REGISTER_COMPONENT(DisableIfOverlap)
 REGISTER_COMPONENT(ClearOfDialogs)
 REGISTER_COMPONENT(HidesOnEscape)
 
+// A frame later, as the scene may make its WindowManager after this node.
 void BgPanel::Enabled() {
   After(0, [this] { WindowManager::Instance()->Popup(myWindowName); });
 }

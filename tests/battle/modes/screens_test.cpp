@@ -192,6 +192,28 @@ TEST_F(ModeScreens, TheEnlargedMapHidesTheStandingsThatItWouldCutThrough) {
   EXPECT_EQ(standings.alpha, 1);
 }
 
+// With the id of a mode and the sound by which its rounds let the players go.
+struct RoundStart : ModeScreens, testing::WithParamInterface<std::pair<int32_t, std::string>> {};
+
+TEST_P(RoundStart, IsHeardWhenHeCanMove) {
+  auto& [mode, signal] = GetParam();
+  ASSERT_TRUE(EnterLobby() && EnterMatchScene(OrderOf(mode)));
+  List<double> heard;
+  CallbackOwner listener;
+  Audio::OnPlay.Add(listener.NewOwner(), [&](const AudioClip& clip) {
+    if (clip.name == signal) heard.push_back(FrameTime::now);
+  });
+  ASSERT_TRUE(WaitUntilPlaying());
+  double free = FrameTime::now;
+  Wait(0.5);
+  ASSERT_EQ(heard.size(), 1);
+  EXPECT_NEAR(heard[0], free, 0.3);
+}
+
+INSTANTIATE_TEST_SUITE_P(Modes, RoundStart,
+                         testing::Values(std::pair(kArena, "go"), std::pair(kBombMatch, "go"),
+                                         std::pair(kLawnBall, "whistle")));
+
 TEST_F(ModeScreens, BetweenTwoRoundsNobodyIsInvitedToWatch) {
   ASSERT_TRUE(Starts(kArena) && WaitUntilPlaying());
   StopRobots();

@@ -68,7 +68,7 @@ void GameFreeFightUI::MyGame_OnAddEntity(const Ref<GameEntity>& entity) {
 }
 
 // In some matches the dead come back; their side counts again then. OnRelive is raised while the death still runs, so
-// the count waits for the next frame.
+// the count waits for the next frame. Add replaces the listener of an earlier death.
 void GameFreeFightUI::HandleOnCharacterDie(MyCharacter* character, SceneObject*) {
   UpdateLeft();
   character->OnRelive.Add(this, [this](MyCharacter*) { After(0, [this] { UpdateLeft(); }); });
@@ -222,7 +222,7 @@ void MoneyRecordPanel::RankChangedHandler() {
   }
 }
 
-// Marks the monsters, and the richest one who lives.
+// Marks the monsters, and the richest one who lives. BoundTo lets a mark follow its character.
 class FreeFightMinimapManager : public MiniMapManagerBase {
  public:
   void Init() override;

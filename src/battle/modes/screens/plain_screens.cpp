@@ -47,7 +47,7 @@ class GameNoviceMonsterDialog : public Component {
   Weak<Label> myText1, myText2;
   Weak<Picture> myEsc;
   float myShowEscDelay = 3;  // seconds until a tap sends the coach away
-  float myStayTime = 6;      // seconds after that until he goes by himself
+  float myStayTime = 6;      // seconds after that until the coach goes by himself
   float myMoveSpeed = 2;     // the part of the way up or down that is done in a second
   Vector2 myDownPos, myUpPos;
   bool myMovedUp = false;

@@ -1,6 +1,8 @@
 // Parts of the screens of the modes that are played in rounds: the players of both sides, the clocks of the bomb mode
 // and of the ball mode, and the mini-map of the latter. The screens themselves stand in round_screens.cpp.
+// Templates know the names with "Enermy" (enemy).
 
+#include "battle/match/my_game.h"
 #include "battle/modes/screens/mode_parts.h"
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/items.h"
@@ -219,6 +221,7 @@ void GameTimePanel::BeforeStartHandler() {
 
 void GameTimePanel::RealStartHandler() {
   ShowBattleMessage("开始！！！");  // "Go!!!"
+  MyGame::Instance()->DoOnWaitEnd();
   // The store's menu has opened by itself for the time to buy. From now on it would cover the buttons to fight with.
   // The player can open it again as long as the store is open.
   auto menus = StoreMenuManager::Instance();

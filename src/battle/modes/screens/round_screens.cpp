@@ -1,5 +1,6 @@
 // The screens of the modes that are played in rounds: arena, duel, bomb and ball. The code calls a round a match within
-// the game. The players and clocks at the top of these screens stand in round_panels.cpp.
+// the game. The players and clocks at the top of these screens stand in round_panels.cpp. Templates know the names with
+// "Enermy" (enemy) and "Posion" (poison).
 
 #include "account/me.h"
 #include "battle/actions/action_agent.h"

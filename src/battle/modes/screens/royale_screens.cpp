@@ -1,5 +1,6 @@
 // The screens of the battle royale, in which poison drives many sides together until one is left: how many are left,
-// the poison on the mini-map, and the jump from the plane. "Chiji" is the name of the mode.
+// the poison on the mini-map, and the jump from the plane. "Chiji" is the name of the mode, and "Posion" means the
+// poison: templates and scripts know these names.
 
 #include "battle/modes/screens/royale_screens.h"
 
@@ -174,6 +175,7 @@ int32_t ChijiUI::FactionsLeft() const { return myGame->GetFactionCount() - myGam
 
 void ChijiUI::EachFrame() {
   if (!myGame) return;  // DoInit still waits for the mini-map.
+  if (MyGameChiji::IsDecided()) return mySafeCount->SetActive(false);
   // The first circle is announced only some seconds after the start.
   if (!myCountDownStart &&
       (myGame->Step != 0 || TimeManager::CalcTimeElapsed(myGame->StepStartTime()) > myCountDelay)) {
@@ -227,7 +229,7 @@ void ChijiUI::OnExitBtnClick() {
 
 // The dead player leaves the match before it is over, and sees his result.
 void ChijiUI::LeaveEarly() {
-  if (myHasComplete) return;
+  if (myHasComplete) return;  // The match has ended while the player was being asked.
   OperGameChijiEndAdvance::DoOperation({this, [this](int32_t errCode) {
                                           if (errCode == 0) HandleOnGameEnd();
                                         }});
@@ -374,7 +376,7 @@ class PlaneRideUI : public Component {
   COMPONENT(PlaneRideUI, Component)
 
  protected:
-  virtual void ShowRide(const RidePlaneActionEntity* /*ride*/) {}  // null: he isn't aboard
+  virtual void ShowRide(const RidePlaneActionEntity* /*ride*/) {}  // null: the player isn't aboard
 };
 REGISTER_COMPONENT(PlaneRideUI)
 

@@ -67,7 +67,7 @@ class ChijiTeamStatusItem : public Component {
 
   Ref<GamePlayerInfo> myPlayer;
   Ref<CharacterEntity> myCharacterEnt;
-  Map<int32_t, int32_t> myBagCounts;   // by the cell of his bag: how many things lie in it
+  Map<int32_t, int32_t> myBagCounts;   // by the cell of the player's bag: how many things lie in it
   std::optional<int64_t> myDeathTime;  // when he died, in server time; none once nobody can bring him back
   bool myPlayLevelUpEffect = false, gameCompleted = false;
   std::deque<Weak<Node>> queuedItems;   // icons of what he has picked up; they float by one after the other
@@ -88,7 +88,7 @@ void ChijiTeamStatusItem::Init(const Ref<GamePlayerInfo>& player) {
   Parts::Show(myMeObj, IsMe(player->PlayerId));
   Parts::Show(myOtherObj, !IsMe(player->PlayerId));
   for (int i = 0; i < myGenderObjs.Count(); ++i) Parts::Show(myGenderObjs[i], i == myGenders.IndexOf(player->Gender));
-  for (auto& part : myDieObjs) myPreColors.push_back(part->color);  // his colours while he lives
+  for (auto& part : myDieObjs) myPreColors.push_back(part->color);  // the row's colours while the player lives
 
   myHpSlider->SetRange(0, 10000);  // 10000 stands for the full health, as Formula::Float2Int gives it.
   Parts::Show(myLevelUpObj, false);

@@ -150,7 +150,7 @@ void GameTeamMineUI::Game_OnMineCompleteUpdate(int32_t faction) {
 }
 
 // Arrows at the edge of the screen point to the player of each side who carries the most gems, once he has at least
-// myMinMine of them.
+// myMinMine of them. "Mime" should be "mine", but templates know the name.
 class TeamMimeSideUI : public GameUIBase {
  public:
   void Init() override;

@@ -401,10 +401,11 @@ void GameGuildInTurnWaitUI::Init() {
 
   auto me = MeManager::MainCharacter();
   Parts::Show(myObserveUI, !me || IsDead(*me->myCharacterEntity()));
+  // A band invites the player to watch the others. Before the start nobody fights, so it is hidden.
   if (game.Started)
     MainGame_OnGameStart();
   else
-    myObserveUI->ShowInvitation(false);  // Nobody fights before the start.
+    myObserveUI->ShowInvitation(false);
 
   if (me) me->OnDie.Add(this, &GameGuildInTurnWaitUI::CharacterDieHandler);
   session.OnCharacterUpdated.Add(this, &GameGuildInTurnWaitUI::CharacterUpdatedHandler);
