@@ -364,8 +364,8 @@ void DestroyMatch(GameService& games, const GMPlayerForceDestroyGameRequest& req
   }
   for (auto& [id, player] : games.server->Players())
     if (games.MatchOf(id) == match || games.WatchedBy(id) == match) games.Leave(id);
-  // When its last player left, the match has ended by itself, won by the side that led, and a second end changes
-  // nothing. This is for a match of robots alone.
+  // When its last player left, the match has mostly ended by itself, won by the side that led, and a second end changes
+  // nothing. This is for a match of robots alone, and for one that still had spectators then.
   match->Finish(kDraw);
 }
 STAFF_ANSWER(GM_FORCE_DESTROY_GAME, DestroyMatch)

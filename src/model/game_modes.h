@@ -138,7 +138,9 @@ struct GameChiji : Game {
     bool final = false;
     DESCRIBE(Circle, center, radius, shown, final)
 
-    bool IsPoisonAt(const Vector3& place) const { return shown && Vector3::Distance(place, center) > radius; }
+    bool IsPoisonAt(const Vector3& place) const {  // The height doesn't count.
+      return shown && Vector3{place.x - center.x, 0, place.z - center.z}.Length() > radius;
+    }
   };
   Circle GetSafeCircle() const;               // now
   Circle GetSafeCircle(float seconds) const;  // since the step began

@@ -44,6 +44,8 @@ REGISTER_COMPONENT(GreatMoments)
 
 void GreatMoments::Init() {
   auto& game = *MeManager::MainGame();
+  auto arena = MeManager::MainGame().As<GameTeamArena>();
+  if (arena) arena->StartMatchEvent.Add(this, [this](int32_t) { NameRound(); });
   if (MeManager::Instance()->IsObserve) return;  // Spectators choose for themselves what they look at.
   game.OnWaitCountdown.Add(this, [this] { Run(myShowing, ShowLineUps()); });
   game.OnWaitCountdownEnd.Add(this, &GreatMoments::StopShowing);
@@ -55,8 +57,7 @@ void GreatMoments::Init() {
   // The modes of the bomb and the ball have rounds as well. But they tell the start of each in their own way, and no
   // knock-out decides one.
   bool hasRounds = bool(MeManager::MainGame().As<GameTeamMatch>());
-  if (auto arena = MeManager::MainGame().As<GameTeamArena>()) {
-    arena->StartMatchEvent.Add(this, [this](int32_t) { NameRound(); });
+  if (arena) {
     arena->MatchEndEvent.Add(this, [this](int32_t) { ShowIfJustFallen(); });
   } else if (!hasRounds) {
     // With HasWait the players run about before the start, too, so nobody waits for a "Go!".

@@ -294,7 +294,10 @@ void MyGameC4::UpdateCamera() {
 
 void MyGameChiji::InitImpl() { UpdatePosionObj(); }
 
-bool MyGameChiji::IsDecided() { return MeManager::MainGame()->End && GameCompleteManager::WinFaction >= 0; }
+bool MyGameChiji::IsDecided() {
+  auto& game = MeManager::MainGame();  // null while the next match is on its way
+  return game && game->End && GameCompleteManager::WinFaction >= 0;
+}
 
 void MyGameChiji::EachFrame() {
   if (myInited && myMatch->Started && !myEnd && !IsDecided()) UpdatePosionObj();

@@ -35,6 +35,7 @@ static std::optional<Vector3> WayOut(const Vector3& place) {
   // In a free fight a circle without fog comes after a while.
   if (auto circle = ReduceRegionObject::Instance()) {
     Vector3 toMiddle = circle->node->Position() - place;
+    toMiddle.y = 0;  // The height doesn't count.
     if (toMiddle.Length() > circle->Radius()) return toMiddle;
   }
   return {};
