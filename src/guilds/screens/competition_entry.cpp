@@ -117,7 +117,7 @@ void GameCompetitionItem::Show(CompetitionStatusData status) {
   myStatus = missed ? Close : status.Status;
   myStatusText->text = LanguageManager::GetEnumName(*myStatus);
   myTime->text = myStatus == Close ? TimeFormatUtil::GetTimeSpanFormat(status.TimeLeft()) : "";
-  Parts::Show(myHistoryBtn, !OnlyShowsResults());  // Then the large button does the same.
+  Parts::Show(myHistoryBtn, !OnlyShowsResults());  // Otherwise the large button does the same.
   myBtn->node->Get<Label>()->text =
       LanguageManager::GetText(OnlyShowsResults() ? "competition_history" : "competition_enter");
   // A card with `myJumpToPreparePanel` leads on by itself as soon as the player can sign up.

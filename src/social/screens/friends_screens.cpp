@@ -278,7 +278,6 @@ void FriendsPanel::Created() {
 
 void FriendsPanel::OnOpen() {
   FriendsManager::Instance()->SortFriends();
-  mySearchField->SetText("");
   Parts::Show(myGuildObj, NetHooks::GuildId(MeManager::MainGuild()) > 0);
   myFollowersObj->interactable = myFansObj->interactable = true;  // ShowOnlyGuild may have locked them.
   Select(*myFollowersObj->node);

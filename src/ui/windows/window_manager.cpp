@@ -325,8 +325,8 @@ void WindowManager::HandleEscape() {
   if (auto* window = GetTopWindow()) return window->OnEscapeClick();
   // Without an open window the key ends the game, but only in the lobby.
   if (World::SceneName() != kLobbyScene) return;
-  bool hasClosedMenu = UiHooks::CloseInLobby();
-  if (hasClosedMenu) return;  // The key was meant for the menu.
+  bool hasClosedSomething = UiHooks::CloseInLobby();
+  if (hasClosedSomething) return;  // The key was meant for that.
 
   auto quit = [] { UiHooks::Quit(&App::Quit); };
   if (UiHooks::AsksBeforeQuit())
