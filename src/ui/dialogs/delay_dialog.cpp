@@ -43,7 +43,7 @@ void DelayDialog::EachFrame() {
 
 // The window closes first: what the action opens then lies on top, and it may show this dialog again.
 void DelayDialog::End(const Callback<void()>& action) {
-  auto run = action;
+  auto run = action;  // a copy: `action` is a member, which a new question replaces
   myWaits = false;
   Prompts::CloseWindowOf(*this);
   run();

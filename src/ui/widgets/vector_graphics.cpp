@@ -20,7 +20,8 @@ static Vector3 OnCircle(int i, int count, float r) {
   return {std::cos(angle) * r, std::sin(angle) * r, 0};
 }
 
-// Adds a ring, which has `count` corners on each side.
+// Adds a ring, which has `count` corners on each side. Its points are an outer and an inner one in turn, and each pair
+// makes two triangles with the next pair.
 void ImageCircle::DrawCircle(PaintMesh& mesh, int count, float innerRadius, float outerRadius, Color c) const {
   size_t start = mesh.points.size(), length = static_cast<size_t>(count) * 2;
   for (int i = 0; i < count; ++i)
