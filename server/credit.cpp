@@ -169,13 +169,16 @@ class CreditService : public Service {
   }
 
   // Takes some of the player's credit score. `reasonKey` names the text that tells him why. The mail has a second text
-  // below it: how he gets the credit back.
+  // below it: how he gets the credit back. A third one says so if he can't play for a while.
   void Punish(Player& player, int32_t cost, const Text& reasonKey, DCSourceOperate source = DCSourceOperate::GameEnd) {
-    server->Get<MailService>().Send(player.Id, MailSender::System, "mail_credit", reasonKey + "\n\nmail_credit_back");
     cost = std::min(cost, player.CreditScore());
+    bool isBarred = player.CreditScore() - cost < kLowestScore;
+    Text content = reasonKey + "\n\nmail_credit_back";
+    if (isBarred) content += "\n\nmail_credit_barred";
+    server->Get<MailService>().Send(player.Id, MailSender::System, "mail_credit", content);
     TakeCurrency(player, PlayerItemType::CreditScore, cost, source);
     server->Get<ShopService>().SendCost(player, PlayerItemType::CreditScore, cost, source);
-    if (player.CreditScore() >= kLowestScore) return;
+    if (!isBarred) return;
     player.CreditScoreUnbanTime = LocalServer::Now() + kBanTime;
     server->Get<TeamService>().RemovePlayer(player.Id);
     server->PushTo(player.Id, MsgType::PLAYER_CREDIT_BAN_GAME, WithValue<LongMsg>(player.CreditScoreUnbanTime));

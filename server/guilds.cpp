@@ -5,6 +5,7 @@
 
 #include "core/illegal_words.h"
 #include "guilds/guild_requests.h"
+#include "protocol/player_text.h"
 #include "protocol/text_utils.h"
 #include "server/mail.h"
 #include "server/names.h"
@@ -52,7 +53,8 @@ class GuildService : public Service {
   }
 
   auto Search(const StringRequest& req) {
-    auto rep = Listed([&](const Guild& guild) { return MatchesSearch(req.Val, guild.Id, guild.Name); });
+    Text key = PlayerText::Trim(req.Val);
+    auto rep = Listed([&](const Guild& guild) { return MatchesSearch(key, guild.Id, guild.Name); });
     Require(!rep->GuildList.empty(), ErrCode::GUILD_SEARCH_NO_RESULT);
     return rep;
   }
@@ -128,7 +130,7 @@ class GuildService : public Service {
     RequireRoom(*guild);  // While the guild is full, the applicant goes on waiting.
     Require(guild->Applicants.erase(req.Val));
     if (server->GetPlayer(req.Val).GuildId == 0) {
-      Admit(guild, req.Val);
+      AdmitApplicant(guild, req.Val);
     } else {
       AnnounceGuild(guild);
       call.errCode = ErrCode::PLAYER_ALREADY_IN_A_GUILD;  // The reply still carries the guild.
@@ -149,6 +151,7 @@ class GuildService : public Service {
     guild->Members[player.Id] = Role::Member;
     guild->Members[req.Val] = Role::Captain;
     AnnounceGuild(guild);
+    SendMail(req.Val, "mail_captain", *guild);
   }
 
   // The request names the member, and tells whether he is to be a vice-captain.
@@ -328,13 +331,19 @@ class GuildService : public Service {
     AnnounceGuild(guild);
   }
 
+  // The player has waited for this, and may have gone on playing meanwhile.
+  void AdmitApplicant(const Ref<Guild>& guild, int32_t playerId) {
+    Admit(guild, playerId);
+    SendMail(playerId, "mail_admitted", *guild);
+  }
+
   // A sample captain admits the player, unless that is no longer possible. Either way he waits no longer.
   void AdmitSoon(const Ref<Guild>& guild, Player& player) {
     server->Get<DelayService>().RunSoon([this, guild, &player] {
       guild->Applicants.erase(player.Id);
       bool fits = player.GuildId == 0 && guild->MemberCount > 0 && guild->MemberCount < Guild::kMaxMembers;
       if (fits)
-        Admit(guild, player.Id);
+        AdmitApplicant(guild, player.Id);
       else
         AnnounceGuild(guild);
     });

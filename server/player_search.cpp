@@ -1,6 +1,7 @@
 // Finding players by name, id or place, and what their cards show.
 
 #include "core/to_number.h"
+#include "protocol/player_text.h"
 #include "server/account.h"
 #include "server/guilds.h"
 #include "server/images.h"
@@ -15,8 +16,9 @@ bool MatchesSearch(const Text& key, int32_t id, const Text& name) {
 
 // The players who have the text as their id or in their name, as far as `isCandidate` holds for their ids. Those come
 // first for whom it is the whole id or name: the client may show the first one only.
-static auto Find(LocalServer& server, const Text& key, auto isCandidate) {
+static auto Find(LocalServer& server, const Text& typed, auto isCandidate) {
   constexpr size_t kMostFound = 50;
+  Text key = PlayerText::Trim(typed);  // Phones put a blank behind a word that they complete.
   std::vector<const Player*> found;
   for (auto& [id, player] : server.Players())
     if (isCandidate(id) && MatchesSearch(key, id, player->Name)) found.push_back(&*player);

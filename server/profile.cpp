@@ -35,7 +35,9 @@ Ref<PlayerBriefInfo> AccountService::Brief(const Player& player) const {
 
 // What the player does, as his friends are told; None while he is only in the lobby, or away.
 PlayerStatus AccountService::ActivityOf(int32_t playerId) const {
-  if (server->Get<GameService>().MatchOf(playerId)) return PlayerStatus::InGame;
+  auto& games = server->Get<GameService>();
+  // Who watches a match can't be invited or challenged either.
+  if (games.MatchOf(playerId) || games.WatchedBy(playerId)) return PlayerStatus::InGame;
   if (PlaysInTournament(*server, playerId)) return PlayerStatus::InCompetition;
   auto challenge = server->Get<ChallengeService>().StatusOf(playerId);
   if (challenge != PlayerStatus::None) return challenge;

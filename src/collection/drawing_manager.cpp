@@ -37,7 +37,7 @@ Text DrawingInfo::GetDesc() const {
                  [](PropType type, int32_t amount) { return type == PropType::MaxHp ? amount : amount / 100; }));
   addLine(LineOf(PlayerProp, [](PlayerPropType, int32_t amount) { return amount; }));
   if (ProductId > 0) {
-    Text count = ProductCount > 1 ? Format("x{0}", ProductCount) : Text("");
+    Text count = ProductCount > 1 ? Format(" x{0}", ProductCount) : Text("");
     addLine(LanguageManager::GetText("drawing_product") + ItemParts::Name(ProductId) + count);
   }
   return LanguageManager::GetText(CollectionInfo->Desc, gives);

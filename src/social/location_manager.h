@@ -11,6 +11,7 @@ class LocationManager : public SceneInstance<LocationManager> {
 
   Ref<PlayerLocation> GetLocation();  // null while it isn't known; this then asks the device
   void Request();                     // for GetLocation; does nothing if the device was asked a short time ago
+  bool IsLooking() const { return myRequesting; }  // Request has asked the device, which hasn't answered yet.
   // Asks the device in any case. Gives a location of zeros if it fails.
   void Request(Callback<void(const Ref<PlayerLocation>&)> callback);
   void OnGMParam(const Text& param);

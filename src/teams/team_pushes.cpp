@@ -140,13 +140,36 @@ PLAYER_PUSH(TEAM_ADD_AUDIENCE_FACTION, MsgTeamAddAudienceFaction)
 static void MsgTeamRemoveAudienceFaction() { SetAudience(false); }
 PLAYER_PUSH(TEAM_REMOVE_AUDIENCE_FACTION, MsgTeamRemoveAudienceFaction)
 
+// An invitation that came outside of the lobby, where it can't be shown.
+struct MissedInvitation {
+  int32_t playerId = 0;  // who is invited
+  int64_t time = 0;      // when, by TimeManager::GetTime
+  PlayerInviteJoinTeamMsg msg;
+};
+static std::optional<MissedInvitation> sMissedInvitation;  // the last one
+
+static void ShowInvitation(const PlayerInviteJoinTeamMsg& msg) {
+  WindowManager::Open<InvitePanel>()->Fill(msg.GameClassId, msg.GameType, *msg.PlayerInfo, msg.TeamId, msg.Faction);
+}
+
+// Friends invite each other right after a match, when one of them still reads his result. So the lobby that he enters
+// next shows him the invitation, unless he comes so late that nobody waits for him any more.
+static void ShowMissedInvitation() {
+  constexpr float kTimeToCome = 60;  // seconds
+  auto missed = std::exchange(sMissedInvitation, std::nullopt);
+  if (!missed || missed->playerId != Me().Id || TimeManager::CalcTimeElapsed(missed->time) > kTimeToCome) return;
+  auto team = MeManager::MainTeam();
+  bool isThere = team && team->Id == missed->msg.TeamId;
+  if (!isThere) ShowInvitation(missed->msg);
+}
+
 static void MsgPlayerBeInviteGame(Player& me, const PlayerInviteJoinTeamMsg& msg) {
   // A minor whose play time is over isn't invited, also not while he verifies his age above that dialog.
   auto windows = WindowManager::Instance();
   if (windows && windows->FindOpen(WindowName::CHILD_PROTECT_DIALOG)) return;
   me.AddRecentlyPlayer(msg.PlayerInfo->PlayerId);
-  // Outside the lobby the invitation isn't shown. The player only finds the other one among those whom he met lately.
-  if (LobbyUIRoot::Instance())
-    WindowManager::Open<InvitePanel>()->Fill(msg.GameClassId, msg.GameType, *msg.PlayerInfo, msg.TeamId, msg.Faction);
+  if (LobbyUIRoot::Instance()) return ShowInvitation(msg);
+  sMissedInvitation = {me.Id, TimeManager::GetTime(), msg};
+  MyEventManager::OnLobbyUIInited.Add(ShowMissedInvitation);
 }
 PLAYER_PUSH(PLAYER_BE_INVITE_GAME, MsgPlayerBeInviteGame)

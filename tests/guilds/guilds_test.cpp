@@ -175,6 +175,7 @@ TEST_F(GuildLife, IsFoundAppliedToLeftAndInvitesAgain) {
   EXPECT_TRUE(IsToasted("guild_applied"));
   bob.SendRequest(ReqType::PLAYER_ALLOW_ENTER_GUILD, Me().Id);
   ASSERT_EQ(Me().GuildId, id);
+  EXPECT_EQ(server.Get<MailService>().saved.Boxes.at(Me().Id).back().mail->Title, "mail_admitted");
   WindowManager::Instance()->Close(WindowName::SEARCH_GUILD_PANEL);
   EXPECT_TRUE(IsGone("GuildInitPanel")) << "his guild takes the place of the recommendations";
   Click("GuildPanel/ExitBtn");

@@ -12,6 +12,7 @@
 #include "server/game/game_service.h"
 #include "server/game/match.h"
 #include "server/game/robot.h"
+#include "server/mail.h"
 #include "server/relations.h"
 #include "server/rewards.h"
 #include "social/friends_manager.h"
@@ -277,7 +278,7 @@ TEST_F(Friends, AreFoundByNameUnfollowedAndMuted) {
   auto& search = *FindVisible("Search/InputField")->Get<InputField>();
   search.OnEndEdit("nobody");
   EXPECT_TRUE(IsTold("用户不存在"));
-  search.OnEndEdit("bEN");
+  search.OnEndEdit("bEN ");  // A phone has put the blank there.
   Click("RemoveFollowBtn");
   Confirm();
   EXPECT_TRUE(WaitFor("GiveDisableBtn"));
@@ -635,6 +636,7 @@ TEST_F(Friends, ReportsAndLeavingCostCreditUntilHeIsBarredForAWhile) {
   ASSERT_TRUE(WaitForScene("NewLobby"));
   ASSERT_TRUE(
       WaitUntil([] { return Me().CreditScore() == 57 && Me().CreditScoreUnbanTime > TimeManager::GetTime(); }, 5));
+  EXPECT_TRUE(server.Get<MailService>().saved.Boxes.at(Me().Id).back().mail->Content.ends_with("mail_credit_barred"));
   Wait(1);
   EXPECT_EQ(Me().Score(), stars - 1) << "for the match that he has left";
   EXPECT_EQ(MeOnServer().Score(), stars - 1);

@@ -12,6 +12,7 @@
 #include "presentation/follow_camera.h"
 #include "protocol/mp_serializer_lz4.h"
 #include "protocol/req_type.h"
+#include "server/account.h"
 #include "server/game/fighter.h"
 #include "server/mail.h"
 #include "server/object_store.h"
@@ -332,6 +333,37 @@ TEST_F(Watching, TheCameraGoesOnToThePlayersNextHero) {
   EXPECT_TRUE(WaitUntil([&] { return watchedHero() != first && watchedHero() == player.fighter->Id(); }, 20));
 }
 
+// The last side wins here, and the dead don't come back.
+struct WatchingLastSides : Watching, testing::WithParamInterface<int32_t> {};
+TEST_P(WatchingLastSides, TheCameraGoesOnToSomebodyElseWhenThePlayerIsOut) {
+  ASSERT_TRUE(EnterLobby());
+  auto& match = games.CreateMatch({.gameClassId = GetParam(), .seed = 7});
+  auto isOnTheGround = [](auto& seat) { return seat.fighter && !seat.fighter->Doing(MyActionType::RidePlane); };
+  ASSERT_TRUE(WaitUntil(
+      [&] { return match.phase == sim::Match::Phase::Playing && std::ranges::all_of(match.seats, isOnTheGround); },
+      60));
+  OperPlayerEnterLiveGame::DoOperation(match.game->Id);
+  ASSERT_TRUE(WaitFor("GameObserveUI"));
+  auto followed = [] { return MeManager::Instance()->MyObCharacter()->myCharacterEntity()->PlayerID; };
+  int32_t watched = MeManager::MainObservePlayerId();
+  ASSERT_EQ(followed(), watched);
+
+  int32_t last = watched;
+  for (int falls = 0; falls < 2; ++falls) {
+    auto& fighter = *match.SeatOf(last)->fighter;
+    fighter.Hurt(fighter.self.Hp() * 10);
+    Wait(1);
+    EXPECT_EQ(followed(), last) << "The viewer sees the fall.";
+    ASSERT_TRUE(WaitUntil([&] { return followed() != last; }, 5));
+    last = followed();
+    EXPECT_TRUE(match.SeatOf(last)->fighter->Alive());
+  }
+  SavePicture(Format("last_sides_{0}", GetParam()));
+  EXPECT_EQ(MeManager::MainObservePlayerId(), watched);
+}
+INSTANTIATE_TEST_SUITE_P(, WatchingLastSides, testing::Values(/*free fight*/ 2, /*royale*/ 8),
+                         testing::PrintToStringParamName());
+
 TEST_F(Watching, TheCameraGoesOnToAMateWhenThePlayerLeavesBeforeTheStart) {
   ASSERT_TRUE(EnterLobby());
   OtherMatchClient star(*this, "star");
@@ -439,6 +471,7 @@ TEST_F(Watching, WhoLeavesADuelThatIsCalledOffWatchesNoMore) {
   OperPlayerEnterLiveGame::DoOperation(duel.game->Id);
   ASSERT_TRUE(WaitFor("GameObserveUI"));
   EXPECT_EQ(games.WatchedBy(Me().Id), &duel);
+  EXPECT_TRUE(server.Get<AccountService>().StatusOf(Me().Id)->InGame()) << "or his friends would invite him";
   duel.Leave(duel.seats[1]);
   ASSERT_TRUE(WaitFor("MessageDialog"));
   Click("MessageDialog/CloseBtn");

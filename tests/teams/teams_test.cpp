@@ -176,6 +176,26 @@ TEST_F(Teams, AnInvitationStaysAboveTheOwnTeamAndBothMayAccept) {
   EXPECT_TRUE(IsOpen("TeamPanel") && Mine().Id == own && Mine().FindPlayerInfo(other.id));
 }
 
+TEST_F(Teams, WhoReadsHisResultSeesTheInvitationInTheLobby) {
+  ASSERT_TRUE(EnterLobby());
+  OtherClient other(*this, "other");
+  ASSERT_NO_FATAL_FAILURE(EntersAMatchWith(other));
+  ASSERT_TRUE(WaitUntil([] { return MeManager::MainGame() && MeManager::MainGame()->Started; }));
+  server.Get<GameService>().MatchOf(Me().Id)->Finish(0);
+  ASSERT_TRUE(WaitForScene("GameComplete"));
+  other.SendRequest(ReqType::PLAYER_TEAM_CREATE, Make<PlayerTeamCreateRequest>([](auto& req) { req.GameClassId = 1; }));
+  other.SendRequest(ReqType::PLAYER_TEAM_INVITE,
+                    Make<PlayerTeamInviteRequest>([](auto& req) { req.TargetPlayerId = Me().Id; }));
+  Wait(1);
+  EXPECT_FALSE(IsOpen("InvitePanel"));
+  LobbyManager::ExitToLobby();
+  ASSERT_TRUE(WaitFor("InvitePanel"));
+  Wait(2);
+  SavePicture("invitation_after_match");
+  Click("InvitePanel/AcceptBtn");
+  EXPECT_TRUE(WaitUntil([&] { return MeManager::MainTeam() && Mine().FindPlayerInfo(other.id); }, 5));
+}
+
 TEST_F(Teams, WhoAcceptsAnInvitationAboveAPrizeSeesThePrizeInTheTeam) {
   ASSERT_TRUE(EnterLobby());
   auto& result = Competition().Result = New<PlayerCompetitionResultMsg>();
@@ -221,7 +241,38 @@ TEST_F(Teams, TheQuestionWhetherToLeaveWarnsTheHostAndGoesWithTheTeam) {
   ASSERT_TRUE(WaitFor("ConfirmDialog"));
   Wait(0.5);
   SavePicture("host_leaves");
-  EXPECT_NE(TextOf("ConfirmDialog/Content").find(LanguageManager::GetText("msg_leave_ends_team")), std::string::npos);
+  auto isWarned = [] {
+    return TextOf("ConfirmDialog/Content").find(LanguageManager::GetText("msg_leave_ends_team")) != std::string::npos;
+  };
+  EXPECT_TRUE(isWarned());
+  CloseWindow();
+
+  // Another player invites the host.
+  OtherClient third(*this, "third");
+  int32_t own = Mine().Id;
+  ASSERT_NO_FATAL_FAILURE(IsInvitedBy(third));
+  Click("InvitePanel/AcceptBtn");
+  ASSERT_TRUE(WaitFor("ConfirmDialog"));
+  Wait(0.5);
+  SavePicture("host_is_invited");
+  EXPECT_TRUE(isWarned() && Mine().Id == own);
+  Click("ConfirmDialog/ConfirmBtn");
+  EXPECT_TRUE(WaitUntil([&] { return MeManager::MainTeam() && Mine().FindPlayerInfo(third.id); }, 5));
+}
+
+TEST_F(Teams, NobodyIsAskedForHisSeatDuringTheTeamsMatch) {
+  ASSERT_TRUE(EnterLobby());
+  OtherClient other(*this, "other");
+  ASSERT_NO_FATAL_FAILURE(EntersAMatchWith(other));
+  LobbyManager::ExitToLobby();
+  ASSERT_TRUE(WaitForScene("NewLobby") && WaitFor("TeamPanel"));
+  Wait(1);
+  ClickSeat("Grid0", 1);
+  Click("ExchangeBtn");
+  ASSERT_TRUE(WaitFor("MessageDialog"));
+  Wait(0.5);
+  SavePicture("swap_during_match");
+  EXPECT_FALSE(other.LastPush(MsgType::TEAM_ASK_SIT));
 }
 
 TEST_F(Teams, AnUnreadableTimeOfTheLastInvitationBarsNobody) {

@@ -4,6 +4,7 @@
 #include "account/records.h"
 #include "core/config_steps.h"
 #include "lobby/lobby_ui_root.h"
+#include "progression/award_manager.h"
 #include "protocol/req_type.h"
 
 REGISTER_COMPONENT(RollRewardManager)
@@ -31,7 +32,7 @@ void OperPlayerRollReward::DoOperation(RollRewardType type, int32_t id, Callback
 }
 
 // While a window shows the roll, the winner takes his prize there. Without one the prize goes into his record here, as
-// the server tells the decision only once. Outside of the lobby there is no manager, and no window for the prize.
+// the server tells the decision only once. Outside of the lobby there is no manager: the next lobby shows the prize.
 static void MsgPlayerRollRewardResult(Player& player, const PlayerRollRewardResultMsg& msg) {
   auto roll = RollRewardManager::Instance();
   bool isShown = roll && roll->OnRollUpdated.Count() > 0;
@@ -40,6 +41,8 @@ static void MsgPlayerRollRewardResult(Player& player, const PlayerRollRewardResu
     if (roll) {
       roll->IsPrizeBooked = true;
       LobbyUIRoot::PopupRewardInQueue(msg.RewardList);
+    } else {
+      AwardManager::Instance()->MissedRewards.push_back(msg.RewardList);
     }
   }
   if (roll) roll->UpdateRoll(msg);

@@ -156,8 +156,11 @@ void ChatUnitTeam::ChatMessageClickHandler() {
   // The line names the team, and may name the side on which to join. If that can't be read, it is the first side.
   constexpr int32_t kFirstFaction = 0;
   int32_t faction = params.HasIndex(1) ? ToNumber<int32_t>(params[1]).value_or(kFirstFaction) : kAnyFaction;
-  if (auto teamId = ToNumber<int32_t>(params[0]))
+  auto teamId = ToNumber<int32_t>(params[0]);
+  if (!teamId) return;
+  ConfirmTeamChange(*teamId, /*inviterId=*/0, [=] {
     OperPlayerTeamJoin::DoOperation(*teamId, faction, /*condition=*/nullptr, [] { ShowJoinedTeam(); });
+  });
 }
 
 void ChatUnitLink::ChatMessageClickHandler() {

@@ -132,7 +132,7 @@ Routine NearListPanel::Fetch() {
       co_return OperPlayerGetLocationNear::DoOperation(location,
                                                        {myLoad.NewOwner(), [this](auto& rep) { Found(rep); }});
     }
-    myWaiting->SetActive(true);
+    myWaiting->SetActive(LocationManager::Instance()->IsLooking());
     co_await Seconds(1);
   }
   myWaiting->SetActive(false);

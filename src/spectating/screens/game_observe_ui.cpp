@@ -3,6 +3,7 @@
 #include "account/me.h"
 #include "account/player_info_manager.h"
 #include "account/screens/player_icon.h"
+#include "battle/actions/action_agent.h"
 #include "battle/match/lobby_manager.h"
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/my_character.h"
@@ -10,7 +11,9 @@
 #include "collection/screens/item_parts.h"
 #include "engine/register_component.h"
 #include "model/game.h"
+#include "model/game_modes.h"
 #include "model/game_player.h"
+#include "presentation/follow_camera.h"
 #include "progression/screens/rank_setter.h"
 #include "protocol/const.h"
 #include "protocol/player_text.h"
@@ -109,12 +112,43 @@ void GameObserveUI::OnExitClick() {
 
 // ---- the watched player
 
+// The action of a dead hero, null while he lives.
+static auto DeathOf(MyCharacter& hero) { return hero.myActionAgent->GetActionByType(MyActionType::Die); }
+
+// Whether the player's side has lost already, while others may fight on. That is so where the last side wins.
+static bool IsOut(const GamePlayerInfo& player) {
+  auto& game = MeManager::MainGame();
+  if (auto royale = game.As<GameChiji>()) return royale->EndFactions.contains(player.Faction);
+  if (!game.As<GameFreeFight>()) return false;
+  auto hero = GameObjectManager::Find<MyCharacter>(player.CharacterId);
+  return hero && DeathOf(*hero);  // Everybody fights for himself there.
+}
+
 // The hero may not be on the map yet, or be gone for a while. In some modes the player goes on with another one when he
 // has fallen. EachFrame therefore looks for him again and again.
 void GameObserveUI::FindWatchedCharacter() {
   auto player = Session().FindGamePlayer(WatchedPlayerId());
   if (!player) return WatchAnotherPlayer();
+  if (!myShowCharacters && IsOut(*player)) return FollowSomebodyLeft();
   if (auto object = GameObjectManager::Find<MyCharacter>(player->CharacterId)) Session().SetMyObCharacter(object);
+}
+
+// The watched player is out, but others fight on. The camera goes on to one of them some seconds after each fall, as
+// the viewer would otherwise see an empty place until the end. He can still like the watched player and give him
+// vouchers.
+void GameObserveUI::FollowSomebodyLeft() {
+  constexpr float kTimeWithTheFallen = 3;  // seconds
+  if (MeManager::MainGame()->End) return;
+  if (auto followed = Session().MyObCharacter()) {
+    auto death = DeathOf(*followed);
+    if (!death || TimeManager::CalcTimeElapsed(death->myEntity->StartTime()) < kTimeWithTheFallen) return;
+  }
+  for (auto& player : Session().GamePlayerList) {
+    auto hero = GameObjectManager::Find<MyCharacter>(player->CharacterId);
+    if (!hero || DeathOf(*hero)) continue;
+    FollowCameraController::Instance()->StopObserve();  // It may have shown a mate of the watched player.
+    return Session().SetMyObCharacter(hero);
+  }
 }
 
 // The watched player has left before the match began, and isn't in its list any more. The camera goes on to somebody

@@ -43,6 +43,7 @@ class GameObserveUI : public Component {
  private:
   // ---- the watched player
   void FindWatchedCharacter();
+  void FollowSomebodyLeft();
   void WatchAnotherPlayer();
   void RefreshWatchedPlayer();  // all that is told of him, and his mark in the lists
   void RefreshCurrentPlayer();

@@ -108,6 +108,16 @@ Ptr<TeamPanel> ShowJoinedTeam() {
   return window ? window->Get<TeamPanel>() : nullptr;
 }
 
+void ConfirmTeamChange(int32_t teamId, int32_t inviterId, Callback<void()> join) {
+  auto team = MeManager::MainTeam();
+  // The inviter may have come into the player's team himself meanwhile. Then both stay there.
+  bool staysInTeam = team && (team->Id == teamId || team->FindPlayerInfo(inviterId));
+  if (team && !staysInTeam && EndsForOthers(*team))
+    AskToLeave(*team, std::move(join), "msg_leave_team");
+  else
+    join();
+}
+
 void InvitePanel::Created() {
   myAcceptBtn->OnClick.Add(this, &InvitePanel::AcceptBtnClickHandler);
   myRejectBtn->OnClick.Add(this, &InvitePanel::RejectBtnClickHandler);
@@ -135,12 +145,13 @@ void InvitePanel::AcceptBtnClickHandler() {
     auto joined = [] { ShowJoinedTeam(); };
     OperPlayerTeamJoin::DoOperation(team, faction, /*condition=*/nullptr, joined, /*failedCallback=*/{}, inviter);
   };
+  auto confirm = [=, team = myTeamID, inviter = myInviterId] { ConfirmTeamChange(team, inviter, join); };
   // The player decides what becomes of a drawing that he hasn't saved.
   auto* drawing = WindowManager::Instance()->FindOpen(DrawPanel::DescribedName);
   if (drawing)
-    drawing->node->Get<DrawPanel>()->Leave(join);
+    drawing->node->Get<DrawPanel>()->Leave(confirm);
   else
-    join();
+    confirm();
 }
 
 void InvitePanel::RejectBtnClickHandler() { Prompts::CloseWindowOf(*this); }

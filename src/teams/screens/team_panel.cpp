@@ -161,7 +161,9 @@ void TeamSubMenu::KickBtnClickHandler() {
 
 void TeamSubMenu::ExchangeBtnClickHandler() {
   constexpr double kAskInterval = 2;  // seconds
-  if (myItem->myPlayerInfo) {
+  if (myTeamPanel->myTeam->Status != TeamStatus::Idle) {
+    ShowError(ErrCode::TEAM_NOT_IDLE);  // The server moves nobody while the team's match goes on.
+  } else if (myItem->myPlayerInfo) {
     ShowSwitchMsg();
     // The player reads each time that he has asked, but the same member isn't asked so often.
     int32_t memberId = myItem->myPlayerInfo->PlayerId;
@@ -577,10 +579,14 @@ void TeamPanel::AudienceBtnClickHandler() {
                      LanguageManager::GetText("team_confirm_add_audience"));
 }
 
+bool EndsForOthers(const Team& team) {
+  bool hasOthers = team.GetPlayerCount(/*includeAudience=*/true, /*includeRobot=*/false) > 1;
+  return hasOthers && team.EndsWithout(Me().Id);
+}
+
 void AskToLeave(const Team& team, Callback<void()> leave, std::string_view key) {
   Text question = LanguageManager::GetText(key);
-  bool hasFriends = team.GetPlayerCount(/*includeAudience=*/true, /*includeRobot=*/false) > 1;
-  if (hasFriends && team.EndsWithout(Me().Id)) question += "\n" + LanguageManager::GetText("msg_leave_ends_team");
+  if (EndsForOthers(team)) question += "\n" + LanguageManager::GetText("msg_leave_ends_team");
   TeamManager::Ask(leave, question);
 }
 

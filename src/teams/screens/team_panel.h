@@ -238,6 +238,8 @@ class TeamPanel : public Component {
   SingleRequest myStartRequest;
 };
 
+// Whether the team has other real players, and ends for them if the player leaves it.
+bool EndsForOthers(const Team& team);
 // Asks the player whether to leave his team. `key` is the text of the question. He is also warned if he would end the
 // team for the others.
 void AskToLeave(const Team& team, Callback<void()> leave, std::string_view key);

@@ -3,6 +3,7 @@
 #include "account/player_level_manager.h"
 #include "battle/modes/roll_rewards.h"
 #include "battle/modes/screens/boss_panels.h"
+#include "collection/screens/item_parts.h"
 #include "core/random_utils.h"
 #include "game_server/fixture.h"
 #include "game_server/modes.h"
@@ -165,6 +166,20 @@ TEST_F(BossChallenge, ThePrizeIsThereOnceWhateverHidesTheRoll) {
     Wait(0.5);
     EXPECT_EQ(Me().GetCollectionAmount(kNextTicket), had + 1);
   }
+}
+
+TEST_F(BossChallenge, APrizeThatComesDuringTheNextMatchIsShownAfterIt) {
+  ASSERT_TRUE(EnterMatch({.gameClassId = 1}));
+  server.PushTo(Me().Id, MsgType::PLAYER_GET_ROLL_REWARD_RESULT, sim::Filled<PlayerRollRewardResultMsg>([](auto& msg) {
+                  msg.WinPlayer = Me().Id;
+                  msg.RewardList = ItemParts::SingleReward(kNextTicket, /*amount=*/1);
+                }));
+  Mine().Finish(0);
+  ASSERT_TRUE(WaitForScene("GameComplete"));
+  MySceneManager::Instance()->EnterLobbyScene();
+  ASSERT_TRUE(WaitFor("CollectionRewardDialog"));
+  Wait(1);
+  SavePicture("prize_after_next_match");
 }
 
 // All have closed the game between the match and the lobby.
