@@ -231,6 +231,7 @@ void UIUtils::Align(Node& source, const Node& target, PosType posType, float dis
   auto& [edge, away] = kSides[static_cast<size_t>(posType)];
   auto corners = target.rect->WorldCorners();
   Vector3 scale = source.Scale(), middle = (corners[edge[0]] + corners[edge[1]]) * 0.5f;
+  // How far its middle lies from that edge. It is measured in the source's own units, which can be scaled.
   Vector2 gap = source.rect->Size() * 0.5f + Vector2{distance, distance};
   source.SetPosition(middle + Vector3{away.x * gap.x * scale.x, away.y * gap.y * scale.y, 0});
 }

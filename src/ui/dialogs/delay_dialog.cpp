@@ -19,7 +19,7 @@ void DelayDialog::Created() {
   myCancelBtn->OnClick.Add(this, &DelayDialog::Cancel);
   node->Get<PopupWindow>()->OnEscapeClickEvent.Add(this, [this](PopupWindow&) { Cancel(); });
   auto label = myCancelBtn->node->Get<Label>();
-  if (label && label->text.empty()) label->text = LanguageManager::GetText("cancel");
+  if (label && label->text.empty()) label->text = LanguageManager::GetText("cancel");  // The template gives no text.
 }
 
 void DelayDialog::Init(Callback<void()> callback, Callback<void()> cancelCallback, std::optional<Color> color) {

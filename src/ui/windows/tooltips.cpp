@@ -121,6 +121,7 @@ void ItemDescMemoObj::CalcScreenPos(Node& rt, Side posType) {
   auto corners = myMemoObj->rect->WorldCorners();
   Vector3 size = corners[2] - corners[0];  // from the lower left corner to the upper right one
   Vector3 place = myMemoObj->Position();
+  // `room` is what the panel leaves free of the screen, half of it on each side when the panel is in the middle.
   auto within = [](float coordinate, float room) { return std::max(std::min(coordinate, room / 2), -room / 2); };
   if (side == UIUtils::PosType::Left || side == UIUtils::PosType::Right)
     place.y = within(place.y, Canvas::Size().y - size.y);
