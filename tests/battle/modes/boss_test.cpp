@@ -103,9 +103,10 @@ TEST_F(BossChallenge, ATeamGoesBackToItsRoom) {
 
 TEST_F(BossChallenge, ALevelThatTheBossLacksDoesNotLoseTheBoss) {
   ASSERT_TRUE(EnterLobby());
-  WindowManager::Open<BossPanel>()->Init(*BossManager::GetInfo(4));
+  auto panel = WindowManager::Open<BossPanel>();
+  panel->Init(*BossManager::GetInfo(4));
   Step();
-  Choose(2);
+  panel->SwitchBoss(nullptr);  // The sample bosses have all levels.
   EXPECT_FALSE(FindVisible("BossPanel/StartBtn")->Get<Button>()->IsEnabled());
   Choose(1);
   EXPECT_EQ(TextOf("BossPanel/NameText"), BossManager::GetInfo(5)->Title());
