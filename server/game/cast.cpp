@@ -204,10 +204,11 @@ void Cast::StartDueSteps(float time) {
 // Lets the clients play an effect of the step's own, which ends with the step.
 Cast::RunningStep Cast::Show(const SkillTriggerInfo& step, int32_t index, RunningStep run) {
   match.Announce<ClientSkillTriggerMsg>(MsgType::GAME_SKILL_TRIGGER_START, [&](auto& msg) {
-    msg.SkillId = Id();
+    msg.SkillId = Id();  // that of this cast's entity; the skill's own id is its class id
     msg.TriggerIndex = index;
     msg.ClientTriggerId = step.ClientTriggerId;
     msg.HasPos = step.ClientNeedSkillPos;  // Clients first put the skill's object at SkillPos.
+    // The place is the caster's present one, but the direction that of the cast: he may have turned since it began.
     msg.SkillPos = myCaster.Pos();
     msg.SkillRot = Rot();
     msg.CustomPos = step.ClientUseTriggerPos;  // Clients play the effect at TriggerPos, not at the caster.

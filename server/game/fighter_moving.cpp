@@ -246,7 +246,7 @@ void Fighter::Halt() {
 void Fighter::StopAtOnce() {
   auto& mover = Mover();           // the mount, if he steers one
   mover.EndAction(Type::NavMove);  // a walk by GoTo
-  // A walk by the stick. Without UserStop the player's own client, too, hears that he stops, and looks this way.
+  // A walk by the stick. `UserStop` stays false, so the player's own client also stops him, and turns him to `Rot`.
   mover.EndAction(Type::Move, Filled<MoveActionEndInfo>([&](auto& end) {
                     end.Pos = mover.Pos();
                     end.Rot = mover.Rot();

@@ -193,7 +193,7 @@ MatchResult Match::MakeResult(int32_t winFaction) {
 
 // The ids of the best players, of whom there is one in a finished match and none before.
 static List<int32_t> MvpIds(const MatchResult& result) {
-  List<int32_t> ids = Empty;
+  List<int32_t> ids = Empty;  // Without `= Empty` a list without ids would be sent as null.
   for (auto& line : result.lines)
     if (line.mvp) ids.push_back(line.player->PlayerId);
   return ids;

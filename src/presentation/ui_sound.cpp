@@ -168,9 +168,12 @@ void AutoDestroySound::Created() {
   Run(Watch());
 }
 
-// Looks only now and then, as it doesn't matter when exactly the node goes.
+// Looks only now and then, as it doesn't matter when exactly the node goes. The first look comes later than the others,
+// so that a sound which begins a little late isn't taken for one that has ended.
 Routine AutoDestroySound::Watch() {
-  co_await Seconds(1);
-  while (mySource->IsPlaying()) co_await Seconds(0.5);
+  constexpr double kFirstLook = 1;  // seconds
+  constexpr double kNextLook = 0.5;
+  co_await Seconds(kFirstLook);
+  while (mySource->IsPlaying()) co_await Seconds(kNextLook);
   node->Destroy();
 }

@@ -21,7 +21,7 @@ void UVAnimation::EachFrame() {
   if (myRenderer && !myRunInvisible && !myRenderer->IsSeen()) return;
   Vector2 next = myOffset + mySpeed * FrameTime::delta;
   for (int axis : {0, 1})
-    next[axis] = myLoop ? next[axis] - std::floor(next[axis]) : MathUtils::Clamp(0.f, 1.f, next[axis]);
+    next[axis] = myLoop ? next[axis] - std::floor(next[axis]) : MathUtils::Clamp(/*min=*/0.f, /*max=*/1.f, next[axis]);
   myRunning = myLoop || next != myOffset;  // Without a loop it rests at the end.
   myOffset = next;
   Apply();

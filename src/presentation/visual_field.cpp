@@ -139,6 +139,7 @@ void VisualFieldManager::ReportCells(int32_t visualIndex, const Block& cells, co
                                      VisualCallback VisualSystem::* callback) {
   for (int32_t z = cells.middle.z - cells.reach.z; z <= cells.middle.z + cells.reach.z; ++z) {
     for (int32_t x = cells.middle.x - cells.reach.x; x <= cells.middle.x + cells.reach.x; ++x) {
+      // Asked for anew at each cell, as the callback for the last one may have unregistered the system.
       auto* system = except.Contains({x, z}) ? nullptr : myVisualSystemDict.Find(visualIndex);
       if (!system) continue;
       auto ids = system->VisualObjDict.find(KeyOf({x, z}));

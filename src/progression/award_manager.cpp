@@ -155,8 +155,8 @@ struct LevelReport {
 }  // namespace
 
 static void MsgPlayerLevelUp(Player& player, const PlayerLevelUpMsg& msg) {
-  player.SetLevel(msg.Level);
-  // The recorder keeps the new level and its rewards until the lobby shows them.
+  player.SetLevel(msg.Level);  // first, as the lobby reads the new level from the player's record
+  // The recorder keeps the old level and the rewards until the lobby shows the change.
   ConsoleInfoRecorder::Instance()->NotifyLevelUp(msg.PreLevel, msg.RewardList);
   player.Award(msg.RewardList, DCSourceOperate::LevelUp);
   // The publisher knows the whole game as one zone, "tfy" with the id 0.

@@ -18,6 +18,7 @@ Ptr<const RankInfo> PlayerRankManager::GetRankInfo(int32_t rank) {
   return RankInfoList.HasIndex(rank - 1) ? &RankInfoList[rank - 1] : nullptr;
 }
 
+// The first rank that isn't full with this score. With `scoreUp` one that is just full counts as well.
 int32_t PlayerRankManager::CalcRankByScore(int32_t score, bool scoreUp) {
   for (int32_t i = 0; i < RankInfoList.Count(); ++i)
     if (RankInfoList[i].Score > score - (scoreUp ? 1 : 0)) return i + 1;

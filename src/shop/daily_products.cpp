@@ -40,7 +40,8 @@ void DailyProductManager::Init() {
       sRules[type].timed.push_back(rule);
     } else {
       sRules[type].ordinary.Add(rule.SlotId, rule);
-      // All slots of a type must be alike in this. IsAlwaysSell tells it of the first one.
+      // All slots of a type must be alike in this. IsAlwaysSell tells it of the first one. The log line has other names
+      // for the two: Type2Fixed is IsAlwaysSell, and IsFixed is AlwaysSell.
       if (IsAlwaysSell(type) != rule.AlwaysSell) LogUtils::Error("Type2Fixed[dailyProductType] != rule.IsFixed");
     }
     if (!ProductTypeList.contains(type)) ProductTypeList.push_back(type);

@@ -146,7 +146,7 @@ static void ReadBrackets(std::string_view inside, ChatCommand& command) {
 // Takes apart a line such as "[1:1234,2]come and play". Only the first pair of brackets is a command; what stands in
 // further ones is left out as well.
 ChatCommand ChatCommandFactory::CreateCommand(std::string_view content) {
-  ChatCommand command{.myContent = Empty};
+  ChatCommand command{.myContent = Empty};  // Otherwise a line without a text would count as absent.
   bool hasCommand = false;
   while (true) {
     size_t close = content.find(']');

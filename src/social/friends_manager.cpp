@@ -12,7 +12,7 @@ using enum FriendState;
 REGISTER_COMPONENT(FriendsManager)
 
 static List<int32_t> IdsOf(const FriendItems& items) {
-  List<int32_t> ids = Empty;
+  List<int32_t> ids = Empty;  // Without `= Empty` a list without ids would be sent as null.
   for (auto& item : items) ids.push_back(item->PlayerId);
   return ids;
 }

@@ -15,5 +15,5 @@ void RefreshTime::Set(Component& owner, DateTime time, std::function<void()> ste
 
 DateTime RefreshTime::NextDay() {
   DateTime nextDay = TimeManager::GetServerLocalDateTime().Date().AddDays(1);
-  return nextDay.AddMilliseconds(-TimeManager::ServerLocalTimeOffset);
+  return nextDay.AddMilliseconds(-TimeManager::ServerLocalTimeOffset);  // from the servers' local time back to UTC
 }

@@ -70,7 +70,8 @@ void UIUtils::EnableButton(Button& button, bool enable) {
 
 // ---- lists
 
-// A child on which a finger lies isn't used for another item. It is destroyed when the finger is lifted.
+// A child on which a finger lies isn't used for another item. It is destroyed when the finger is lifted. KeepIfPressed
+// tells whether a child is such a one, and sees to that.
 UIUtils::Rows::Rows(Node& parent, Node& shape, bool empty) : myParent(parent), myShape(shape) {
   // KeepIfPressed puts such a child behind the others, so that Next uses all of those before it makes a new one. Next
   // and End ask again when they come to the pressed child, and leave it alone.
@@ -168,6 +169,7 @@ void UIUtils::SetSize(Node& node, Vector2 size, SizeAnchor align) {
   Vector2 fixed = index < std::size(kFixed) ? kFixed[index] : Vector2{};
   Vector2 halfGrowth = (size - rect.Size()) * 0.5f;
   Vector2 shift = -(fixed * halfGrowth);  // brings the fixed point back to where it was
+  // The offsets are those of the lower left and of the upper right corner.
   rect.SetOffsets(rect.OffsetMin() - halfGrowth + shift, rect.OffsetMax() + halfGrowth + shift);
 }
 
@@ -181,6 +183,7 @@ void UIUtils::UpdateGridSize(GridGroup& grid, size_t cells, SizeAnchor align, Ve
   int across = 1 - line;                                    // the axis on which one line follows the other
   auto padding = [&](int axis) { return static_cast<float>(grid.padding.Total(axis)); };
   Vector2 size = rect.Size(), step = grid.cellSize + grid.spacing;
+  // Behind the last cell of a line there is no gap, so the room is reckoned with one more.
   float perLine = std::max(1.f, std::floor((size[line] - padding(line) + grid.spacing[line]) / step[line]));
   float lines = std::ceil(static_cast<float>(cells) / perLine);
   size[across] = padding(across) + std::max(0.f, lines * step[across] - grid.spacing[across]);
@@ -200,6 +203,7 @@ void UIUtils::Wrap(Node& outer, Node& inner, SizeAnchor align, const Margins& fr
   }
   SetSize(outer, size, align);
   content = inner.rect->Size();  // anew, as it may have changed with the frame's
+  // The coordinates lead from the middle of the frame to that of the content. With equal margins they are 0.
   // On an axis that isn't fitted the content keeps its coordinate. For y that is the distance from its anchors, so
   // these must lie in the middle of the frame.
   float x = width ? (content.x - size.x) * 0.5f + frame.left : inner.LocalPosition().x;
@@ -227,6 +231,7 @@ void UIUtils::Align(Node& source, const Node& target, PosType posType, float dis
   auto& [edge, away] = kSides[static_cast<size_t>(posType)];
   auto corners = target.rect->WorldCorners();
   Vector3 scale = source.Scale(), middle = (corners[edge[0]] + corners[edge[1]]) * 0.5f;
+  // How far its middle lies from that edge. It is measured in the source's own units, which can be scaled.
   Vector2 gap = source.rect->Size() * 0.5f + Vector2{distance, distance};
   source.SetPosition(middle + Vector3{away.x * gap.x * scale.x, away.y * gap.y * scale.y, 0});
 }

@@ -135,8 +135,9 @@ void MyGameBall::InitImpl() {
     HideEntrance();
   else if (!MeManager::MainCharacter())
     WindowManager::Instance()->OnWindowClosed.Add(this, &MyGameBall::OnWindowClosed);
-  constexpr float kTapMaySlip = 20;  // pixels; from there on it is a drag
-  // myBtnB is the attack button. Its threshold is compared with the square of the finger's way.
+  // In football a finger may slip farther on the attack button (myBtnB) than in other modes before its tap becomes a
+  // drag. This isn't put back at the end, as the button goes with the match. The shadows are set for the whole program.
+  constexpr float kTapMaySlip = 20;  // pixels; the button compares the squares
   if (auto panel = SkillPanel::Instance()) panel->myBtnB->myDragThreshold = kTapMaySlip * kTapMaySlip;
   constexpr float kShadowsOnTheField = 18;  // world units from the camera
   myUsualShadows = std::exchange(DrawQuality::shadowDistance, kShadowsOnTheField);

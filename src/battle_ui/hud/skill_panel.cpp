@@ -205,6 +205,8 @@ void SkillPanel::UpdateActive(Control control) {
 void SkillPanel::OnActionStart(BaseAction& action) {
   if (action.myType() != MyActionType::Aim) return;
   ShowAimButtons(true);
+  // The record of an aiming names the weapon. If that can't be found, or a faulty message has brought another record,
+  // Init gets null, and only ends an aiming that still goes on.
   auto aim = action.myEntity.As<AimActionEntity>();
   myAimHandler->Init(aim ? GameObjectManager::Find<WeaponAim>(aim->WeaponId).get() : nullptr);
 }

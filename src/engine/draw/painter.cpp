@@ -401,7 +401,7 @@ void Painter::Triangles(std::span<const PaintPoint> points, std::span<const uint
 }
 
 void Painter::Text(Vector2 topLeft, const TextLayout& text, const TextLook& look) {
-  if (!Screen::IsDrawing()) return;
+  if (!Screen::IsDrawing()) return;  // Emit asks this, too, but Drawn() would make the glyphs for nothing.
   const TextLayout::Quads& drawn = text.Drawn();
   const Matrix4 before = transform;
   const Vector2 pixels = mySheet.pixelsPerUnit;

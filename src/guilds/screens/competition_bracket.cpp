@@ -223,11 +223,12 @@ Text CompetitionGroupPanel::Title() const {
   auto text = [this](const char* key) {
     return LanguageManager::GetText(key, int64_t{myIndex} + 1, int64_t{myReply->Group->ParentIndex} + 1);
   };
-  if (EffectiveId() == CompetitionManager::kRegularId) return text("常规赛");
-  if (levels == 0) return text("巅峰赛");
-  if (myLevel == 0) return text("巅峰赛总决赛");
-  if (myLevel + 1 != levels) return text("巅峰赛{0:D2}分区决赛");
-  return text(levels >= 3 ? "巅峰赛{1:D2}分区{0:D2}小组" : "巅峰赛{0:D2}小组");
+  if (EffectiveId() == CompetitionManager::kRegularId) return text("常规赛");  // "Regular Cup"
+  if (levels == 0) return text("巅峰赛");         // "Peak Cup": the server has yet to tell which groups there are.
+  if (myLevel == 0) return text("巅峰赛总决赛");  // "Peak Cup: final"
+  if (myLevel + 1 != levels) return text("巅峰赛{0:D2}分区决赛");  // "Peak Cup: division {0}"
+  if (levels >= 3) return text("巅峰赛{1:D2}分区{0:D2}小组");      // "Peak Cup: division {1}, group {0}"
+  return text("巅峰赛{0:D2}小组");                                 // "Peak Cup: group {0}"
 }
 
 // Draws the tree anew. Its parts go back to their pools first, and are used again.

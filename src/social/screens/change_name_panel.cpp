@@ -49,7 +49,8 @@ void ChangeNamePanel::OnOpen() {
   ListenToPlayer();
 }
 
-// The count of cards follows the player's record, which is another one after each player update.
+// The count of cards follows the player's record, which is another one after each player update. If it is still the
+// same, Add replaces the listener that is there.
 void ChangeNamePanel::ListenToPlayer() {
   Me().OnCollectionActive.Add(this, [this](auto&&...) { UpdateCount(); });
   UpdateCount();

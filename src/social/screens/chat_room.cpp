@@ -13,6 +13,7 @@
 
 using Channels = ChatChannelManager;
 
+// "Channel 3": the world has several channels, which players know by their numbers.
 static Text LineName(uint32_t channel) { return LanguageManager::GetText("{0}线路", Channels::GetSourceId(channel)); }
 
 // Tells which channel a tab is for.
@@ -45,6 +46,7 @@ void WorldChannelUnit::Init(uint32_t channelId, int32_t count) {
   if (count >= kCrowded) myName->color = myColors[2];
   if (myBG) myBG->color = myName->color;
   mySelected->SetActive(current);
+  // It replaces the listener for the channel that this row showed before.
   myBtn->OnClick.Add(this, [=] {
     if (!current) OperPlayerChatSubscribe::DoOperation(channelId);
   });
@@ -277,6 +279,7 @@ class ChatPrivateSettingUI : public Component {
 
 void ChatPrivateSettingUI::Enabled() {
   myToggle->SetOn(Me().BlockFansChat);
+  // This also runs after each change. Add replaces the listener of the last time.
   myMask->OnClick.Add(this, [this] {
     OperPlayerBlockFansChat::DoOperation(!myToggle->IsOn(), {this, &ChatPrivateSettingUI::Enabled},
                                          [](int32_t errCode) { MessageDialog::Popup(Format("Error:{0}", errCode)); });

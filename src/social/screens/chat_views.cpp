@@ -297,6 +297,7 @@ void ChatMonitorLobby::Enabled() {
   auto chat = ChatManager::Instance();
   if (!chat) return;
   auto changed = [this](auto&&...) { myRefresh.Request(); };
+  // This runs whenever the lobby's screen is shown. Add replaces the listeners of the last time.
   chat->OnMessageUpdate.Add(this, changed);
   chat->OnMessageClear.Add(this, changed);
   chat->OnWorldChannelUpdate.Add(this, changed);

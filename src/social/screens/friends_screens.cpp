@@ -36,6 +36,7 @@ void UnreadRedpoint::Enabled() {
   auto chat = ChatPrivateManager::Instance();
   if (!chat) return;
   auto changed = [this](auto&&...) { Refresh(); };
+  // This runs whenever the red point is shown. Add replaces the listeners of the last time.
   chat->OnInit.Add(this, changed);
   chat->OnRecieve.Add(this, changed);
   chat->OnRead.Add(this, changed);
@@ -155,7 +156,8 @@ class FriendsList : public Component {
 
 void FriendsList::Enabled() {
   // The player can block somebody in a window above the list, so this asks again when one closes. But a message may say
-  // that LoadBlocked has failed. If it asked again after that, the next failure would bring the next message.
+  // that LoadBlocked has failed. If it asked again after that, the next failure would bring the next message. Add
+  // replaces the listener from the last time that the list was shown.
   WindowManager::Instance()->OnWindowClosed.Add(this, [this](Node& window) {
     if (IsActive() && !window.Get<MessageDialog>()) LoadBlocked();
   });
@@ -383,10 +385,11 @@ void SearchFriendField::Enabled() {
   myInputField->SetText("");
   auto found = [](const PlayerInfoGetResponse& rep) {
     if (rep.BriefInfos.empty())
-      Prompts::Tell("用户不存在");
+      Prompts::Tell("用户不存在");  // "There is no such player."
     else
       PlayerInfoPanel::Open(rep.BriefInfos[0]);  // A player whose whole name or id was typed comes first.
   };
+  // It replaces the listener from the last time that the field was shown.
   myInputField->OnEndEdit.Add(this, [=, this](const Text& key) {
     bool hasLeft = !IsActive();  // The player has closed the page while typing.
     if (!key.empty() && !hasLeft) OperPlayerSearch::DoOperation(key, {WindowOpening::UntilClosed(*this), found});

@@ -34,7 +34,7 @@ void SendGiftItem::Init(int32_t collectionId, bool selected, bool enabled, Callb
   myName->text = LanguageManager::GetText(info.Name);
   mySelected->SetActive(selected);
   myButton->interactable = enabled;
-  myButton->OnClick.Add(this, std::move(onClick));
+  myButton->OnClick.Add(this, std::move(onClick));  // in place of the one for what this row showed before
 }
 
 List<int32_t> SendGiftPanel::GetCanSendCollections(const Player& player) {

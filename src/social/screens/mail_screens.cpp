@@ -271,7 +271,7 @@ void MailPanel::Created() {
 void MailPanel::OnEnterQQGroup() {
   if (KeyValueStore::GetText(LanguageManager::LANGUAGE, LanguageManager::DEFAULT_LANGUAGE) != "zh_CN")
     return OpenInBrowser(myCommunityUrl);
-  MessageDialog::Popup("请加入Tumblefray讨论QQ群: " + myGroupNumber);
+  MessageDialog::Popup("请加入Tumblefray讨论QQ群: " + myGroupNumber);  // "Join our QQ group: …"
 }
 
 // The lobby's mail button. It fetches the mail, and has a red point until it was tapped once.
@@ -298,15 +298,15 @@ void OpenMailMsg::GameRpcCallBack(int32_t errCode) {
   if (errCode != 0) return LogUtils::Debug("{}", errCode);
   Show(!KeyValueStore::Has(GetKey()));  // The red point shows until the player has tapped the button once.
   myEnableMail = true;
-  LogUtils::Debug("收到邮件");
+  LogUtils::Debug("收到邮件");  // "The mail has come."
 }
 
 void OpenMailMsg::Click() {
   KeyValueStore::SetInt(GetKey(), 1);
   Show(false);
   if (myEnableMail) return void(WindowManager::Instance()->Popup(WindowName::MAIL_PANEL));
-  Prompts::Tell("邮箱为空");
-  DoPeekMail();  // An earlier attempt to fetch the mail has failed, or is still under way.
+  Prompts::Tell("邮箱为空");  // "Your mailbox is empty."
+  DoPeekMail();               // An earlier attempt to fetch the mail has failed, or is still under way.
 }
 
 // The red point that shows while a mail waits for the player.
@@ -322,6 +322,7 @@ class MailListRedPoint : public RedPoint {
 
 void MailListRedPoint::HandlePlayerUpdate() {
   auto changed = [this](auto&&...) { Refresh(); };
+  // This runs for each new record of the player. Add replaces the listeners of the last time.
   MyEventManager::OnMailUpdate.Add(this, changed);
   MyEventManager::OnMailStateUpdate.Add(this, changed);
   // The point on the chat's button, a subclass, also depends on the level and on a trigger.

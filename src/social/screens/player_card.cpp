@@ -162,12 +162,14 @@ void PlayerInfoPanel::SetLiked(bool liked) {
 
 void PlayerInfoPanel::FollowBtnClickHandler() {
   // A blocked player can't be followed. Who follows too many players already is told that first, by Follow.
-  if (isShield && Me().FollowersCount < Const::MAX_FOLLOWER) return Prompts::Tell("取消拉黑后才能操作");
+  if (isShield && Me().FollowersCount < Const::MAX_FOLLOWER)
+    return Prompts::Tell("取消拉黑后才能操作");  // "Unblock this player first"
   Follow({myShown.CurrentOwner(), [this] { SetFollowed(true); }});
 }
 
 void PlayerInfoPanel::RemoveFollowBtnClickhandler() {
   Callback<void()> done{myShown.CurrentOwner(), [this] { SetFollowed(false); }};
+  // "Stop following this player?"
   Prompts::Ask([id = myPlayerInfo->Id, done] { OperPlayerFollowRemove::DoOperation(id, done); }, "确定取消关注？");
 }
 
@@ -182,6 +184,7 @@ void PlayerInfoPanel::OnLikeBtnClick() {
 
 void PlayerInfoPanel::OnUnLikeBtnClick() {
   Callback<void()> done{myShown.CurrentOwner(), [this] { SetLiked(false); }};
+  // "Take back your like?"
   Prompts::Ask([id = myPlayerInfo->Id, done] { OperPlayerUnLike::DoOperation(id, done); }, "确定取消点赞？");
 }
 
@@ -190,6 +193,7 @@ void PlayerInfoPanel::OnShieldeBtnClick() {
                           SetBlocked(true);
                           Prompts::CloseWindowOf(*this);
                         }};
+  // "Block this player?"
   Prompts::Ask([id = myPlayerInfo->Id, done] { OperPlayerShield::DoOperation(id, done); }, "确定拉黑？");
 }
 

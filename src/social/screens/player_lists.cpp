@@ -143,7 +143,7 @@ Routine NearListPanel::Fetch() {
 void NearListPanel::Found(const PlayerGetLocationNearResponse& rep) {
   auto nearest = rep.NearList;
   std::stable_sort(nearest.begin(), nearest.end(), [](auto& a, auto& b) { return a->Distance < b->Distance; });
-  List<int32_t> ids = Empty;
+  List<int32_t> ids = Empty;  // Without `= Empty` a list without ids would be sent as null.
   Map<int32_t, Ref<PlayerNear>> byId;
   for (auto& near : nearest) {
     ids.push_back(near->PlayerId);
@@ -181,6 +181,7 @@ void PlayerBlockItem::Fill(const Ref<PlayerBriefInfo>& info, Callback<void()> on
     SecondTapCover::Start();  // The next player moves up to this place.
     onRefresh();
   };
+  // It replaces the listener for the player whom this row showed before.
   myBtn->OnClick.Add(this, [id = info->Id, unblocked] { OperPlayerUnShield::DoOperation(id, unblocked); });
 }
 
@@ -205,6 +206,7 @@ void PlayerBlockListPanel::OnOpen() {
   myScrollGrid->Clear();
   blockInfoList.clear();
   myEnptyObj->SetActive(false);
+  // This runs at each opening. Add replaces the listener of the last one.
   myScrollGrid->OnFillItem.Add(this, [this](int index, Node& row) {
     // When the player unblocks somebody, the list is loaded anew.
     row.Get<PlayerBlockItem>()->Fill(blockInfoList[index], {this, &PlayerBlockListPanel::OnOpen});

@@ -30,12 +30,13 @@ Text PlayerStateText::LastSeen(const PlayerBriefInfo& player) {
   constexpr std::pair<int64_t, const char*> kUnits[] = {
       {86'400, "seen_days"}, {3'600, "seen_hours"}, {60, "seen_minutes"}, {1, "seen_seconds"}};
   int64_t seconds = AbsentFor(player) / 1000;
-  if (seconds >= INT32_MAX) return LanguageManager::GetText("很久没上线了");  // The server has no time of him.
+  if (seconds >= INT32_MAX)
+    return LanguageManager::GetText("很久没上线了");  // "Away for a long time": the server has no time of him.
   for (auto [length, unit] : kUnits) {
     if (seconds >= length)
       return LanguageManager::GetText("last_login", LanguageManager::GetText(unit, seconds / length));
   }
-  return LanguageManager::GetText("last_login", LanguageManager::GetText("刚刚"));
+  return LanguageManager::GetText("last_login", LanguageManager::GetText("刚刚"));  // "a moment"
 }
 
 void PlayerStateText::RefreshUI() {

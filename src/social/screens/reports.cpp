@@ -109,6 +109,7 @@ void AccusationPlayerListItem::Init(const Ref<CharacterCompleteInfo>& info) {
   brief->Season = info->Season;
   Show(brief);
   RefreshUI();
+  // It replaces the listener for the player whom this row showed before.
   myAccuseBtn->OnClick.Add(this, [this] {
     WindowManager::Open<AccusationPanel>()->Init(*myInfo, {this, [this, info = myInfo] {
                                                              info->Accused = true;

@@ -68,7 +68,7 @@ void PopMenu::Show() {
   myMenuContent->SetActive(true);
   Layout::RebuildNow(myMenuContent.get());
   // Its upper left corner goes to the pointer, as far as the whole menu stays on the screen.
-  Vector2 size = myMenuContent->rect->Size() * Canvas::PixelsPerUnit();
+  Vector2 size = myMenuContent->rect->Size() * Canvas::PixelsPerUnit();  // in pixels, as the pointer's place
   Vector2 corner = Input::PointerPosition();
   corner.x = std::min(corner.x, static_cast<float>(Screen::Width()) - size.x);
   corner.y = std::max(corner.y, size.y);

@@ -20,5 +20,5 @@ void AwardDialog::Init(std::string_view text, int32_t awardId, int32_t awardCoun
   SetActions(std::move(callback));
   if (myCollectionItemUI) UiHooks::ShowCollectionItem(*myCollectionItemUI, awardId, awardCount);
   SetText(myContent, text);
-  SetText(myConfirmText, LanguageManager::GetText("open"));
+  SetText(myConfirmText, LanguageManager::GetText("open"));  // unless the caller sets another text afterwards
 }

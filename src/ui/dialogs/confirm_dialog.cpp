@@ -5,11 +5,14 @@
 
 REGISTER_COMPONENT(ConfirmDialog)
 
+// To confirm closes the dialog before the action runs. To cancel closes it only afterwards.
 void ConfirmDialog::ConfirmBtnClickHandler() { CloseAndRun(myCallback); }
 void ConfirmDialog::CancelBtnClickHandler() { RunAndClose(myCancelCallback); }
 
 Ptr<ConfirmDialog> ConfirmDialog::Popup(std::string_view text, Action callback, Action cancelCallback, bool canClose) {
-  KeepAwaitedQuestion(WindowName::CONFIRM_DIALOG, text);  // One for whose end somebody waits stays open below this.
+  // There is one window for all questions. If a caller still waits for the answer to another question in it, that
+  // dialog stays open below this one. If `text` is the question that is open already, the same dialog shows it again.
+  KeepAwaitedQuestion(WindowName::CONFIRM_DIALOG, text);
   auto dialog = WindowManager::Open<ConfirmDialog>();
   if (dialog) dialog->Init(text, std::move(callback), std::move(cancelCallback), canClose);
   return dialog;
@@ -30,7 +33,7 @@ void ConfirmDialog::Created() {
 void ConfirmDialog::Init(std::string_view text, Action callback, Action cancelCallback, bool canClose) {
   SetActions(std::move(callback), std::move(cancelCallback));
   SetText(myContent, text);
-  myQuestion = text;
+  myQuestion = text;  // KeepAwaitedQuestion compares the next question with it.
   SetText(myConfirmText, LanguageManager::GetText("confirm"));
   SetText(myCancelText, LanguageManager::GetText("cancel"));
   myConfirmBtn->node->SetActive(true);

@@ -25,7 +25,7 @@ void DelayConfirmDialog::Init(std::string_view text, Action callback, float dela
   SetText(myContent, text);
   myStart = FrameTime::now;
   myDelay = delaySec;
-  Run(myCountdown, DelayEnableBtn());
+  Run(myCountdown, DelayEnableBtn());  // in place of the one that Enabled has begun, with the values of the last text
 }
 
 // Runs also when the window comes back from below another one. Its count-down was stopped meanwhile.
@@ -38,7 +38,7 @@ Routine DelayConfirmDialog::DelayEnableBtn() {
     double left = myDelay - passed;
     if (left <= 0) break;
     myConfirmText->text = Format("{0}({1})", myConfirmStr, std::lround(left));
-    co_await Seconds(myStart + passed + 1 - FrameTime::now);
+    co_await Seconds(myStart + passed + 1 - FrameTime::now);  // until the next whole second
   }
   UIUtils::EnableButton(*myConfirmBtn, true);
   myConfirmText->text = myConfirmStr;

@@ -19,7 +19,7 @@ void DelayDialog::Created() {
   myCancelBtn->OnClick.Add(this, &DelayDialog::Cancel);
   node->Get<PopupWindow>()->OnEscapeClickEvent.Add(this, [this](PopupWindow&) { Cancel(); });
   auto label = myCancelBtn->node->Get<Label>();
-  if (label && label->text.empty()) label->text = LanguageManager::GetText("cancel");
+  if (label && label->text.empty()) label->text = LanguageManager::GetText("cancel");  // The template gives no text.
 }
 
 void DelayDialog::Init(Callback<void()> callback, Callback<void()> cancelCallback, std::optional<Color> color) {
@@ -43,7 +43,7 @@ void DelayDialog::EachFrame() {
 
 // The window closes first: what the action opens then lies on top, and it may show this dialog again.
 void DelayDialog::End(const Callback<void()>& action) {
-  auto run = action;
+  auto run = action;  // a copy: `action` is a member, which a new question replaces
   myWaits = false;
   Prompts::CloseWindowOf(*this);
   run();

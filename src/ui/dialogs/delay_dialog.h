@@ -14,6 +14,7 @@ class Slider;
 // A window that does something once its bar is full, unless the player cancels it before.
 class DelayDialog : public Component {
  public:
+  // `color` tints myColorObjs. `wndName` can name another window than "DelayDialog" that has this component.
   static void Show(Callback<void()> action, Callback<void()> cancelAction = {}, std::optional<Color> color = {},
                    std::string_view wndName = {});
   void Init(Callback<void()> callback, Callback<void()> cancelCallback, std::optional<Color> color);

@@ -18,12 +18,14 @@ void Dialog::KeepAwaitedQuestion(std::string_view window, std::string_view newQu
 
 void Dialog::SetActions(Action callback, Action cancelCallback) {
   myCallback = std::move(callback);
-  // The same question may be asked again while somebody still waits for its end. He isn't forgotten.
+  // When the same question is asked again, the caller who asked first may still wait for its end. His action stays
+  // unless the new caller has one of his own.
   if (cancelCallback || !IsAwaited()) myCancelCallback = std::move(cancelCallback);
   myCallbackExecuted = false;
 }
 
-// The window closes. If no button has answered the question, it counts as cancelled.
+// The window manager calls this by its name when the window closes. If no button has answered the question, it counts
+// as cancelled.
 void Dialog::OnClose() {
   if (myCallbackExecuted) return;
   myCallbackExecuted = true;
@@ -32,14 +34,14 @@ void Dialog::OnClose() {
 }
 
 void Dialog::RunAndClose(Action action) {
-  myCallbackExecuted = true;
+  myCallbackExecuted = true;  // so that OnClose doesn't cancel the question
   Guard(action);
   if (myCallbackExecuted) Close();  // else the action has asked a new question by this dialog
 }
 
 // For an action that needs the window to be closed before.
 void Dialog::CloseAndRun(Action action) {
-  myCallbackExecuted = true;
+  myCallbackExecuted = true;  // so that OnClose doesn't cancel the question
   Close();
   action();
 }

@@ -9,6 +9,7 @@
 
 REGISTER_COMPONENT(MessageDialog)
 
+// The network lies in a lower layer, which can't open windows. It shows errors by this hook.
 static const bool sShowsErrors =
     App::OnStart(App::FirstScene, [] { NetHooks::ShowError = [](int32_t errCode) { MessageDialog::Popup(errCode); }; });
 
@@ -19,12 +20,13 @@ void MessageDialog::Popup(int32_t errCode, Action onClose) {
 }
 
 void MessageDialog::Popup(std::string_view dialogName, std::string_view msg, Action onClose) {
+  // Between two scenes there are no windows. Then the message waits for those of the next scene.
   WindowManager::WhenReady([=, dialogName = Text(dialogName), msg = Text(msg)] {
     KeepAwaitedQuestion(dialogName, msg);
     auto dialog = WindowManager::Open<MessageDialog>(dialogName);
     if (!dialog) return;
     dialog->Init(msg);
-    dialog->SetActions(/*callback=*/{}, onClose);  // The window can only be closed.
+    dialog->SetActions(/*callback=*/{}, /*cancelCallback=*/onClose);  // The window can only be closed.
 
     // A short message can be shown as a line, which goes by itself. But it stays until the player closes it if somebody
     // waits for that: this caller, or one who has told the same before. So it does at the login, as who can't get in

@@ -29,10 +29,12 @@ void MessageLine::Choose(bool isLine) {
 void MessageLine::Enabled() {
   constexpr float kTimeToRead = 3;  // seconds
   After(kTimeToRead, [this] { Prompts::CloseWindowOf(*this); });
+  // These replace the listeners from the last time.
   WindowManager::Instance()->OnWindowChanged.Add(this, &MessageLine::GiveWay);
   node->GetAbove<PopupWindow>()->OnEscapeClickEvent.Add(this, &MessageLine::HandEscapeOn);
 }
 
+// While anybody listens to the Escape key, the key doesn't close the window. As a panel it shall do so again.
 void MessageLine::Disabled() { node->GetAbove<PopupWindow>()->OnEscapeClickEvent.RemoveAll(this); }
 
 // Another window has opened over the line. Behind it the line couldn't be read, and would come up again, and late, when

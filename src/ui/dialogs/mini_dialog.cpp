@@ -2,8 +2,8 @@
 
 REGISTER_COMPONENT(MiniDialog)
 
-void MiniDialog::HandleOnYesClick() { Answer(true); }
-void MiniDialog::HandleOnNoClick() { Answer(false); }
+void MiniDialog::HandleOnYesClick() { Answer(/*yes=*/true); }
+void MiniDialog::HandleOnNoClick() { Answer(/*yes=*/false); }
 
 void MiniDialog::Created() {
   SetInstance();
@@ -22,7 +22,7 @@ void MiniDialog::Open() {
   ++myShowCount;  // By this number, Answer sees that its callback has asked a new question.
   myContent->SetActive(true);
   myAnimator->Play("appear");
-  Run(myCoro, DelayClose());
+  Run(myCoro, DelayClose());  // The wait for the end of the last question is over.
 }
 
 void MiniDialog::Close() { Run(myCoro, Disappear()); }

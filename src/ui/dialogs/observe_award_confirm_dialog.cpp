@@ -20,5 +20,5 @@ void ObserveAwardConfirmDialog::Created() {
 void ObserveAwardConfirmDialog::ConfirmBtnClickHandler() {
   bool quiet = myToggle->IsOn();
   ConfirmDialog::ConfirmBtnClickHandler();
-  if (quiet) UiHooks::SetObserveAwardQuiet();
+  if (quiet) UiHooks::SetObserveAwardQuiet();  // Vouchers are given without this question from now on.
 }

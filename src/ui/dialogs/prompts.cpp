@@ -10,10 +10,11 @@ bool Prompts::ToastError(int32_t errCode) {
 
 void Prompts::CloseWindowOf(const Component& part) {
   auto window = part.node->GetAbove<PopupWindow>();
-  WindowManager::Instance()->Close(window ? *window->node : *part.node);
+  WindowManager::Instance()->Close(window ? *window->node : *part.node);  // Outside of a window nothing is closed.
 }
 
 Callback<void()> Prompts::WindowCloser(const Component& part) {
+  // It does nothing once `part` is gone, nor once the window has been closed.
   Callback<void()> close{&part, [&part] { CloseWindowOf(part); }};
   return {WindowOpening::UntilClosed(part), close};
 }

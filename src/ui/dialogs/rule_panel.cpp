@@ -29,7 +29,7 @@ void RulePanel::Init(const Text& content, bool goesOn) {
   };
   for (std::string_view rest = content; !rest.empty();) {
     auto line = rest.substr(0, rest.find_first_of("\r\n"));
-    rest.remove_prefix(std::min(rest.size(), line.size() + 1));
+    rest.remove_prefix(std::min(rest.size(), line.size() + 1));  // also the line feed
     if (line.size() >= 2 && line.front() == '[' && line.back() == ']') {
       addBody();
       AddTitle(line.substr(1, line.size() - 2));

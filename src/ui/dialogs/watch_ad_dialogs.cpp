@@ -31,7 +31,7 @@ void WatchAdRewardDialog::Popup(AdRewardItemType type, int32_t amount, Action ca
 }
 
 void WatchAdRewardDialog::Init(AdRewardItemType type, int32_t amount, Action callback) {
-  SetActions(/*callback=*/{}, std::move(callback));  // The window can only be closed.
+  SetActions(/*callback=*/{}, /*cancelCallback=*/std::move(callback));  // The window can only be closed.
   SetText(myContent, LanguageManager::GetText("watch_ad_reward_text", amount));
   myIcon->sprite = SpriteUtils::GetAdRewardItemTypeSprite(type);
 }

@@ -62,8 +62,9 @@ Routine AttractEffect::DoPlayOne(Node& obj, float startDelay) {
   obj.SetActive(true);
   Vector3 direction = RandomDirection();
   Vector3 position = mySourcePos + direction * GetBurstDistance();
-  obj.SetPosition(mySourcePos);
-  float drift = mySpeed, homing = 0, wait = myAccDelay;
+  obj.SetPosition(mySourcePos);       // There it is seen for one frame.
+  float drift = mySpeed, homing = 0;  // its speeds away from the source and towards the target, in world units a second
+  float wait = myAccDelay;            // seconds until it is drawn to the target
   for (bool arrived = false; !arrived;) {
     co_await NextFrame();
     float dt = FrameTime::delta;

@@ -35,15 +35,17 @@ class AttractEffect : public Component {
   Vector3 myTargetPos() const { return myFollowTarget && myTargetObj ? myTargetObj->Position() : _myTargetPos; }
   void Arrive(Node& obj);
 
-  List<Weak<Node>> myObj;                         // the pieces; more are copied from the first
-  float myDelay = 0, myInitDelay = 0;             // seconds before the first piece starts, and between two pieces
-  float mySpeed = 0, myDec = 0;                   // away from the source
-  float myAccDelay = 0, myAcc = 0, myMaxSpd = 0;  // towards the target
-  bool myPlayerBezier = false;                    // along a curve, at mySpeed
-  bool myFollowTarget = false;
-  int32_t myMaxCount = 100;  // no limit below 1
+  List<Weak<Node>> myObj;              // the pieces; more are copied from the first
+  float myDelay = 0, myInitDelay = 0;  // seconds before the first piece starts, and between two pieces
+  // Away from the source a piece drifts with mySpeed, in world units a second, of which it loses myDec each second.
+  float mySpeed = 0, myDec = 0;
+  // After myAccDelay seconds it is drawn to the target. That speed grows by myAcc each second, up to myMaxSpd.
+  float myAccDelay = 0, myAcc = 0, myMaxSpd = 0;
+  bool myPlayerBezier = false;  // Instead, the pieces fly along a curve, at mySpeed.
+  bool myFollowTarget = false;  // to where the target is by then, and not to where it was at the start
+  int32_t myMaxCount = 100;     // no limit below 1
   bool myZAxisEnable = true;
-  float myMinDefDist = 0, myMaxDefDist = 0;  // of the points to which they burst
+  float myMinDefDist = 0, myMaxDefDist = 0;  // how far from the source the pieces burst, in world units
   Weak<WidgetSound> mySound, myReachSound;
 
   int myRemain = 0;  // pieces that haven't arrived yet

@@ -60,7 +60,7 @@ void ButtonEffect::Play(UGUITweenScale& tween, UGUITweenScale& other, Vector3 fr
 
 void ButtonEffect::OnPointerDown(PointerEvent&) {
   Vector3 usual = mySourceScale;
-  Vector3 factor = mySourceTo;  // how much larger or smaller a pressed button is
+  Vector3 factor = mySourceTo;  // by which a press multiplies the scale
   Vector3 pressed{usual.x * factor.x, usual.y * factor.y, usual.z * factor.z};
   if (CanPress()) Play(*myDownTweener, *myUpTweener, usual, pressed);
 }

@@ -92,6 +92,7 @@ void TemplateHolder::CopySound(Weak<Component>& own, std::string_view kind,
     return;
   }
   if (!own) own = node->Add(shape->GetClass());
+  // The value of each member goes from the template's sound to the own one.
   for (auto name : members)
     if (auto* member = shape->GetClass().FindMember(name))
       member->type->copy(member->AddressIn(shape), member->AddressIn(own.get()));

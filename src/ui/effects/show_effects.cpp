@@ -66,10 +66,10 @@ void UIAppearAnimation::Enabled() {
     auto& name = myAppearAnims[static_cast<size_t>(layer)];
     if (!name.empty()) myAnimator->Play(name, layer);
   }
-  myAnimator->Step(0);  // shows the first frame at once
+  myAnimator->Step(/*seconds=*/0);  // shows the first frame at once
 }
 
-void ForcePlayFirstFrame::Enabled() { myAnimator->Step(0); }
+void ForcePlayFirstFrame::Enabled() { myAnimator->Step(/*seconds=*/0); }
 
 void ParticleProgress::SetProgress(int progress) {
   for (int i = 0; i < myProgress.Count(); ++i) myProgress[static_cast<size_t>(i)]->SetActive(i < progress);

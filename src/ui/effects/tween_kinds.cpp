@@ -13,13 +13,15 @@ REGISTER_COMPONENT(UGUITweenActive)
 REGISTER_COMPONENT(UGUITweenController)
 REGISTER_COMPONENT(SetTweenerDelay)
 
-// The part that the tween changes: on its node or below it. It is looked for again once it is gone.
+// The part that the tween changes: the first one on its node or below it. It is looked for again once it is gone.
 template <class T>
 static T* Find(const Node& node, Weak<T>& known) {
   if (!known) known = node.GetBelow<T>();
   return known.get();
 }
 
+// The tween's curve can lead beyond its start and its end. Then `factor` is below 0 or above 1. An opacity or a colour
+// stops at both ends, while a place or a size goes on.
 float UGUITweenAlpha::Blend(float from, float to, float factor) {
   return from + (to - from) * std::clamp(factor, 0.f, 1.f);
 }

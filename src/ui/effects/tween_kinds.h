@@ -8,13 +8,13 @@ class Graphic;
 class TextMesh;
 
 // What all kinds share: a start and an end value. `Kind` says by Value and SetValue what it moves, and by
-// Blend what lies between.
+// Blend what lies between: a factor of 0 gives the start value, and 1 the end value.
 template <class Kind, class V>
 class TweenOf : public UGUITweener {
  public:
   V from{}, to{};
 
-  void OnUpdate(float factor, bool) override { Self().SetValue(Kind::Blend(from, to, factor)); }
+  void OnUpdate(float factor, bool /*isFinished*/) override { Self().SetValue(Kind::Blend(from, to, factor)); }
   void SetStartToCurrentValue() override { from = Self().Value(); }
   void SetEndToCurrentValue() override { to = Self().Value(); }
   void SetCurrentValueToStart() override { Self().SetValue(from); }
@@ -132,5 +132,5 @@ class SetTweenerDelay : public Component {
 
  private:
   Weak<UGUITweener> myTweener;
-  double myEnableTime = 0;
+  double myEnableTime = 0;  // when the node was shown, by the tween's clock
 };

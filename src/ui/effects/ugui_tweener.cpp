@@ -46,8 +46,8 @@ static float Ease(TweenMethod method, bool steep, float v) {
 
 void UGUITweener::PlayForward() { Play(/*forward=*/true); }
 void UGUITweener::PlayReverse() { Play(/*forward=*/false); }
-void UGUITweener::ResetToStart() { Reset(0); }
-void UGUITweener::ResetToEnd() { Reset(1); }
+void UGUITweener::ResetToStart() { Reset(/*factor=*/0); }
+void UGUITweener::ResetToEnd() { Reset(/*factor=*/1); }
 void UGUITweener::Created() {
   if (!autoPlay) SetEnabled(false);
 }
@@ -55,6 +55,7 @@ void UGUITweener::Started() { Step(); }
 void UGUITweener::EachFrame() { Step(); }
 void UGUITweener::Disabled() { SetStarted(false); }
 
+// Shows what belongs to this factor. The method eases it first, and then the curve of the template, if there is one.
 void UGUITweener::Sample(float factor, bool isFinished) {
   OnUpdate(animationCurve.Evaluate(Ease(method, steeperCurves, std::clamp(factor, 0.f, 1.f))), isFinished);
 }
@@ -75,7 +76,8 @@ void UGUITweener::SetStarted(bool started) {
 
 void UGUITweener::SetTweenFactor(float factor) { mFactor = std::clamp(factor, 0.f, 1.f); }
 
-// After a change of its duration a tween runs forward, also if it ran in reverse before.
+// By how much the factor changes in a second. When the duration has been changed, this reckons it anew. The tween then
+// runs forward, also if it ran in reverse before.
 float UGUITweener::amountPerDelta() {
   if (mDuration != duration) {
     mDuration = duration;
@@ -87,7 +89,7 @@ float UGUITweener::amountPerDelta() {
 void UGUITweener::Play(bool forward) {
   mAmountPerDelta = std::abs(amountPerDelta()) * (forward ? 1 : -1);  // below 0 the tween runs in reverse
   SetEnabled(true);
-  Step();
+  Step();  // The first step is seen in this frame already.
 }
 
 // Plays on in the other direction.
@@ -100,11 +102,12 @@ void UGUITweener::Toggle() {
 void UGUITweener::ResetToBeginning() { Reset(mAmountPerDelta < 0 ? 1 : 0); }
 
 void UGUITweener::Reset(float factor) {
-  SetStarted(false);
+  SetStarted(false);  // The next step begins with the delay again.
   mFactor = factor;
   Sample(factor, /*isFinished=*/false);
 }
 
+// Moves the tween on by one frame, once its delay is over.
 void UGUITweener::Step() {
   if (!mStarted) {
     SetStarted(true);
@@ -116,7 +119,7 @@ void UGUITweener::Step() {
   if (style == TweenStyle::Loop) {  // begins anew at its end; in reverse it stays at its start value
     if (mFactor > 1) mFactor -= std::floor(mFactor);
   } else if (style == TweenStyle::PingPong) {
-    if (mFactor > 1 || mFactor < 0) {
+    if (mFactor > 1 || mFactor < 0) {  // It turns round, and goes back by as much as it has gone too far.
       float beyond = std::abs(mFactor) - std::floor(std::abs(mFactor));
       mFactor = mFactor > 1 ? 1 - beyond : beyond;
       mAmountPerDelta = -mAmountPerDelta;

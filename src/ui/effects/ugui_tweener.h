@@ -6,7 +6,8 @@
 //   myTween->PlayForward();
 //   myTween->SetOnFinished(this, &Panel::HideHandler);  // in place of all earlier ones
 //
-// The kinds are in ui/effects/tween_kinds.h.
+// How far a tween has come is its factor: 0 at the start value, 1 at the end value. The kinds are in
+// ui/effects/tween_kinds.h.
 
 #include "core/containers.h"
 #include "core/event.h"
@@ -28,9 +29,9 @@ class UGUITweener : public Component {
   bool ignoreTimeScale = true;    // real time
   float delay = 0;                // after each start
   float duration = 1;
-  bool steeperCurves = false;
-  bool autoPlay = true;    // plays when its node appears; otherwise it waits for Play
-  int32_t tweenGroup = 0;  // tells several tweens of a node apart; `Begin` uses one of group 0 again
+  bool steeperCurves = false;  // EaseIn, EaseOut and EaseInOut change the speed more
+  bool autoPlay = true;        // plays when its node appears; otherwise it waits for Play
+  int32_t tweenGroup = 0;      // tells several tweens of a node apart; `Begin` uses one of group 0 again
 
   // A tween that is played once and has come to its end tells these, then sends the message.
   MulAction<> onFinished;
@@ -61,7 +62,7 @@ class UGUITweener : public Component {
   }
   double Now() const;  // seconds of the clock that it follows; see ignoreTimeScale
 
-  virtual void OnUpdate(float, bool) {}  // shows the eased factor
+  virtual void OnUpdate(float /*factor*/, bool /*isFinished*/) {}  // shows the value for this factor, eased already
   virtual void SetStartToCurrentValue() {}
   virtual void SetEndToCurrentValue() {}
   virtual void SetCurrentValueToStart() {}
@@ -100,7 +101,7 @@ class UGUITweener : public Component {
   void SetStarted(bool started);
   bool mStarted = false;  // The tween plays, or waits for the end of its delay.
   double mStartTime = 0;
-  float mDuration = 0;  // the duration for which mAmountPerDelta was reckoned
-  float mAmountPerDelta = 1000;
-  float mFactor = 0;
+  float mDuration = 0;           // the duration for which mAmountPerDelta was reckoned
+  float mAmountPerDelta = 1000;  // by how much the factor changes in a second; below 0 in reverse
+  float mFactor = 0;             // before the easing
 };

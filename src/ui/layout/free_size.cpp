@@ -40,7 +40,7 @@ void FreeSizeBase::ResizeTree() {
   auto* root = this;
   while (auto above = root->Above()) root = above.get();
   Levels levels;
-  CollectChild(*root, 0, levels);
+  CollectChild(*root, /*depth=*/0, levels);
   // The deepest come first, as each layout is as large as what it holds.
   for (auto level = levels.rbegin(); level != levels.rend(); ++level)
     for (auto& layout : *level)
@@ -156,6 +156,7 @@ void FreeSizeWrap::ResizeImpl() {
   }
 }
 
+// Each padding is the way from an edge of the node to that edge of the child.
 void FreeSizeWrap::GeneratePadding() {
   Vector2 edge = node->rect->Size() * 0.5f;
   Vector2 half = myChild->rect->Size() * 0.5f;
@@ -175,10 +176,11 @@ void FitText(SizeFitter& fitter, float printed, float minWidth, float maxWidth) 
       limit = maxWidth;
     else if (minWidth > 0 && printed < minWidth)
       limit = minWidth;
+    // The fitter keeps a width that is set here. Without one it gives the text the width that it needs.
     fitter.horizontal = limit > 0 ? FitMode::Unconstrained : FitMode::PreferredSize;
     if (limit > 0) fitter.node->rect->SetWidth(limit);
   }
-  for (int axis : {0, 1}) fitter.Arrange(axis);
+  for (int axis : {0, 1}) fitter.Arrange(axis);  // at once, as what lies around the text is laid out next
 }
 
 void FreeSizeText::ResizeImpl() {
@@ -186,7 +188,10 @@ void FreeSizeText::ResizeImpl() {
 }
 
 void FreeSizeTextWrap::ResizeImpl() {
-  auto size = [&] { return UGUIText::GetSize(*myText, myText->text, /*spaceWidth=*/10); };
+  // `size` gives the width of the text if no line were wrapped, and its height when it is wrapped at the node's width.
+  constexpr float kBlankAtEnd = 10;  // units for each blank at the end of the text, as the layout leaves those out
+  auto size = [&] { return UGUIText::GetSize(*myText, myText->text, kBlankAtEnd); };
+  // SizeBeyondAnchors is the whole size of a node that its anchors don't stretch.
   node->rect->SetSizeBeyondAnchors({std::min(size().x, myMaxWidth), 0});
   // Its height follows from that width.
   node->rect->SetSizeBeyondAnchors({node->rect->SizeBeyondAnchors().x, size().y});
@@ -194,5 +199,5 @@ void FreeSizeTextWrap::ResizeImpl() {
 
 void FreeSizeRichText::ResizeImpl() {
   auto& text = *myRichTextGenerator;
-  FitText(*myFilter, text.PrintedWidth(), 0, static_cast<float>(text.myMaxLineWidth));
+  FitText(*myFilter, text.PrintedWidth(), /*minWidth=*/0, static_cast<float>(text.myMaxLineWidth));
 }

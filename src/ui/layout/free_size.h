@@ -2,6 +2,8 @@
 // Layouts that are as large as what they hold: chat bubbles, reward lists, dialogs with texts of any
 // length. Nodes with one of these components, one below the other, are a tree; whoever has changed its
 // content calls ResizeTree on any of them, a frame later where texts have changed.
+//
+// When a layout gets another size, the point of its rectangle that `myAlign` names stays where it is.
 
 #include "core/event.h"
 #include "engine/ui/layout_groups.h"
@@ -21,6 +23,7 @@ class FreeSizeBase : public UIElement {
   void ResizeLine();  // this one, then those above it
   void Resize();      // only this one
 
+  // The toolkit calls these two when the node has another size, or other children.
   void Resized() override { myDirty = true; }
   void ChildrenChanged() override { myDirty = true; }
   void EachFrame() override;
@@ -80,7 +83,9 @@ class FreeSizeGrid : public FreeSizeBase {
 // A frame around one child.
 class FreeSizeWrap : public FreeSizeBase {
  public:
-  void GeneratePadding();  // takes the paddings from where the child lies now
+  // For the authors of templates, to be called by its name: nothing in the game does. Takes the paddings from where the
+  // child lies now, so there must be one.
+  void GeneratePadding();
   void SetChild(Node* child) { myChild = child; }
   MESSAGES(GeneratePadding)
   COMPONENT(FreeSizeWrap, FreeSizeBase, myAlign, myWidthActive, myHeightActive, myPaddingTop, myPaddingButtom,
@@ -90,7 +95,7 @@ class FreeSizeWrap : public FreeSizeBase {
   void ResizeImpl() override;
   SizeAnchor myAlign = SizeAnchor::Center;
   Weak<Node> myChild;
-  bool myWidthActive = true, myHeightActive = true;
+  bool myWidthActive = true, myHeightActive = true;  // Otherwise that size stays as it is.
   float myPaddingTop = 0, myPaddingButtom = 0, myPaddingLeft = 0, myPaddingRight = 0;
   float myMinX = 0, myMinY = 0;
   float myMaxX = 0, myMaxY = 0;  // the greatest size, if both axes are active; 0 for none

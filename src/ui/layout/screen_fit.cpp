@@ -33,7 +33,8 @@ void IphoneXBounds::Resized() {
 }
 
 void IphoneXBounds::ApplySafeArea() {
-  // The insets are pixels of a screen of the standard size. Without one for the upper edge, the lower one counts there.
+  // The insets are pixels of a screen of the standard size. As anchors they become parts of the size of any screen.
+  // Without an inset for the upper edge, the lower one counts there.
   float top = yTopIpx < 0 ? yIpx : yTopIpx;
   panel->rect->SetAnchors({xIpx / STANDARD_WIDTH, yIpx / STANDARD_HEIGHT},
                           {1 - xIpx / STANDARD_WIDTH, 1 - top / STANDARD_HEIGHT});
@@ -87,6 +88,8 @@ void ScreenSideUI::LateFrame() {
   float largestOffset = std::max(std::abs(away.x), std::abs(away.y));  // 0.5 is the edge of the screen
   myUI->SetActive(largestOffset > 0.5f);
   if (largestOffset <= 0.5f) return;
+  // On the line from the middle of the rectangle towards the thing: first at the edge, then so far inside that the
+  // whole marker is seen.
   Vector2 markerPosition = away * (0.5f / largestOffset) * node->rect->Size();
   for (int axis : {0, 1}) {
     float room = std::max(0.f, (node->rect->Size()[axis] - myUI->rect->Size()[axis]) / 2);
@@ -94,6 +97,7 @@ void ScreenSideUI::LateFrame() {
   }
   myUI->SetLocalPosition({markerPosition.x, markerPosition.y, 0});
   if (!myTip) return;
+  // The tip is drawn pointing up, so it is turned by the angle between that and the way to the thing.
   Vector3 toThing = UIUtils::WorldToUIPos(target) - myUI->Position();
   myTip->SetLocalRotation(Quaternion::Euler(0, 0, std::atan2(-toThing.x, toThing.y) * 180 / std::numbers::pi_v<float>));
 }

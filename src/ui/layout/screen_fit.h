@@ -94,5 +94,5 @@ class ConstantWorldScale : public Component {
   COMPONENT(ConstantWorldScale, Component, myConstantScale)
 
  private:
-  float myConstantScale = 0.003835311f;
+  float myConstantScale = 0.003835311f;  // world units for each unit of the node
 };

@@ -14,6 +14,9 @@ REGISTER_COMPONENT(FitSize)
 REGISTER_COMPONENT(FollowSize)
 REGISTER_COMPONENT(FixedSize)
 
+// SizeBeyondAnchors is the whole size of a node, unless its anchors stretch it with its parent. Then it is only what
+// the node has beyond them.
+
 // ---- by children
 
 LayoutRoom ChildPreferredSizeFitter::RequestedRoom(int axis) {
@@ -22,6 +25,7 @@ LayoutRoom ChildPreferredSizeFitter::RequestedRoom(int axis) {
 ChildPreferredSizeFitter::ArrangeTarget ChildPreferredSizeFitter::GetArrangeTarget() const {
   return ArrangeTarget::Children;
 }
+// Marks the layout of the child, with all those that lie around it, and so this one.
 void ChildPreferredSizeFitter::SetDirty() { Layout::RebuildLater(myChild ? myChild.get() : node); }
 void ChildPreferredSizeFitter::Enabled() { SetDirty(); }
 void ChildPreferredSizeFitter::Disabled() { SetDirty(); }
@@ -42,7 +46,7 @@ void ChildSizeFitter::FitChildSize() {
   Vector3 min, max;  // of the box around all children
   for (auto& child : myChilds) {
     if (!child || !child->IsActive()) continue;
-    Layout::RebuildNow(child.get());
+    Layout::RebuildNow(child.get());  // Its size may have yet to follow a change of its content.
     for (auto& corner : child->rect->WorldCorners()) {
       if (isEmpty) min = max = corner;
       isEmpty = false;
@@ -73,7 +77,7 @@ LayoutRoom PreferredSizeClamp::RequestedRoom(int axis) {
     LogUtils::Error("gameObject do not have a ILayoutElement");
     return room;
   }
-  Vector2 limits = axis == 0 ? myHorizontalClamp : myVerticalClamp;
+  Vector2 limits = axis == 0 ? myHorizontalClamp : myVerticalClamp;  // x is the least room, y the greatest
   room.preferred = std::min(std::max(room.preferred, limits.x), limits.y);
   return room;
 }

@@ -1,5 +1,8 @@
 #pragma once
 // Rectangles that take their size from something else.
+//
+// Layouts ask by RequestedRoom how much room a UIElement needs, and let it set sizes by Arrange: axis 0 is the width, 1
+// the height. If several components of a node ask for room, the one with the highest LayoutPriority counts.
 
 #include "core/containers.h"
 #include "engine/ui/layout_groups.h"
@@ -21,7 +24,8 @@ class ChildPreferredSizeFitter : public UIElement {
  private:
   Weak<Node> myChild;
   bool myHorizontalFit = false, myVerticalFit = false;
-  Vector2 mySizePadding, myMaxClamp;  // a limit of 0 is none
+  Vector2 mySizePadding;  // by which it is larger than the child
+  Vector2 myMaxClamp;     // the greatest size; 0 is no limit
 };
 
 // As large as the box around some children, whenever that is asked for.

@@ -23,6 +23,8 @@ void ExtendableHeightScrollRect::OnDrag(PointerEvent& event) {
   if (node->rect->Height() != height) OnBeginDrag(event);
 }
 
+// The base moves its content by this function, at each drag, turn of the wheel and frame of a glide. Here a part of
+// these movements changes the height of the list instead.
 void ExtendableHeightScrollRect::SetContentAnchoredPosition(Vector2 position) {
   auto& content = *Content()->rect;
   Vector2 now = content.Position();
@@ -36,8 +38,8 @@ void ExtendableHeightScrollRect::SetContentAnchoredPosition(Vector2 position) {
   // A drag up makes the list higher before it scrolls. A drag down makes it lower once its first row is in view again.
   bool grows = move.y > 0 && overAfterMove >= 0 && height < highest;
   bool shrinks = move.y < 0 && overAfterMove <= 0 && height > myDefaultHeight;
-  if (!vertical || content.Height() < myDefaultHeight || !(grows || shrinks))
-    return ScrollView::SetContentAnchoredPosition(position);
+  bool isShort = content.Height() < myDefaultHeight;  // All of it is seen already.
+  if (!vertical || isShort || !(grows || shrinks)) return ScrollView::SetContentAnchoredPosition(position);
   node->rect->SetHeight(std::clamp(height + move.y, myDefaultHeight, highest));
   myPrevPosition = now - move;  // The base reckons the speed from this: the list glides on as fast as the finger.
   // The content's upper edge comes to the view's. `over` still tells how far, as the content is fixed to that edge, and

@@ -13,5 +13,6 @@ class ExtendableHeightScrollRect : public ScrollView {
   void SetContentAnchoredPosition(Vector2 position) override;
 
  private:
-  float myExtendHeight = 0, myDefaultHeight = 0;
+  float myExtendHeight = 0;   // by how much it can grow
+  float myDefaultHeight = 0;  // that of its template
 };

@@ -7,7 +7,8 @@
 
 REGISTER_COMPONENT(FreeSizeScrollRect)
 
-// Positions are those of the middle of an item from the middle of the content, y up.
+// Positions lead from the middle of the content to the middle of an item, with y up. The view is the part of the
+// content that is on the screen. An entry is a line of the data, and an item the node that shows it.
 
 namespace {
 // Gives the rectangle this height, and fixes it to the middle of its parent, whatever its template says. So it stays in
@@ -23,7 +24,7 @@ void Center(NodeRect& rect, float height) {
 }  // namespace
 
 void FreeSizeScrollRect::RemoveItemStart() {
-  RemoveItem(0);
+  RemoveItem(/*itemIndex=*/0);
   ++myStartIndex;
 }
 void FreeSizeScrollRect::RemoveItemEnd() {
@@ -37,11 +38,11 @@ float FreeSizeScrollRect::Bottom(const Node& item) { return item.LocalPosition()
 
 // ---- the view and the items
 
-// Whether the items reach up to the upper edge of the view.
+// Whether the items reach up beyond the upper edge of the view.
 bool FreeSizeScrollRect::IsStartOverVisible() const {
   return !myUsedItems.empty() && Top(*myUsedItems.front()) > VisibleBottom() + VisibleLength();
 }
-// Whether the items reach down to the lower edge of the view.
+// Whether the items reach down beyond the lower edge of the view.
 bool FreeSizeScrollRect::IsEndOverVisible() const {
   return !myUsedItems.empty() && Bottom(*myUsedItems.back()) < VisibleBottom();
 }
@@ -65,7 +66,7 @@ Node& FreeSizeScrollRect::AddItem(int itemIndex, int index) {
   Node& item = myCachedItems.TakeOrCreate(*myItemPrefab, *Content(), /*tell=*/false);
   myUsedItems.insert(myUsedItems.begin() + itemIndex, &item);
   Guard([&] { OnFillData(item, index); });
-  Center(*item.rect, item.rect->Height());
+  Center(*item.rect, item.rect->Height());  // OnFillData has given the item its height.
   return item;
 }
 
@@ -112,7 +113,7 @@ bool FreeSizeScrollRect::RemoveHiddenEnd() {
 }
 
 void FreeSizeScrollRect::Place(Node& item, float y) const {
-  float toEdge = (Content()->rect->Width() - item.rect->Width()) / 2;
+  float toEdge = (Content()->rect->Width() - item.rect->Width()) / 2;  // where an item touches the right edge
   float x = toEdge;
   if (myItemAlignment == HorAlignment::Center)
     x = 0;
@@ -140,25 +141,32 @@ void FreeSizeScrollRect::MoveContent(float by) {
   myPrePos += by;
 }
 
-// Makes the content as high as its items, and moves both so that these stay where they are seen. `init`: they have just
-// been made.
+// Makes the content as high as its items, and moves both so that the items stay where they are seen. With `init` the
+// items have just been made by Init, and nobody has seen them yet.
 void FreeSizeScrollRect::UpdateRect(bool init) {
   if (myUsedItems.empty()) return ResetContent();
-  constexpr float kMargin = 200;  // at an end with more data, so that it can be pulled further
   float top = Top(*myUsedItems.front()) + mySpacing, bottom = Bottom(*myUsedItems.back()) - mySpacing;
   float height = top - bottom;
   float shift = (top + bottom) / 2;  // from the middle of the content to that of the items
   // Beyond an open end there are entries that have no item now.
   bool startOpen = myStartIndex != 0, endOpen = myEndIndex != myCount;
-  if (!startOpen && !endOpen && height < VisibleLength()) {  // a short list stands at the top
-    if (init) {
-      ResetContent();
-      if (myAlignBottom) MoveItems(/*from=*/0, VisibleLength() - height);  // Init has put them at the lower edge.
-      return;
-    }
-    height = VisibleLength();
-    shift = top - height / 2;
+  bool isShortList = !startOpen && !endOpen && height < VisibleLength();
+  if (isShortList && init) {
+    // It stands at the top of the view. With myAlignBottom Init has put the items at the lower edge, so they move up.
+    ResetContent();
+    if (myAlignBottom) MoveItems(/*from=*/0, VisibleLength() - height);
+    return;
   }
+  if (isShortList) {
+    // The items stay where they are for now. The content becomes as high as the view, and begins with the first item.
+    // The base then lets it glide into the view, and so the items to the top.
+    height = VisibleLength();
+    shift = top - height / 2;  // The new middle lies half of the height below the upper edge.
+  }
+
+  // At an open end the content gets a margin, so that the player can scroll on. EachFrame then adds more items. As the
+  // content grows at one end only, its middle moves by half of that.
+  constexpr float kMargin = 200;
   if (startOpen) {
     height += kMargin;
     shift += kMargin / 2;
@@ -170,7 +178,7 @@ void FreeSizeScrollRect::UpdateRect(bool init) {
 
   Content()->rect->SetHeight(height);
   MoveContent(shift);
-  MoveItems(/*from=*/0, -shift);
+  MoveItems(/*from=*/0, -shift);  // They are placed from the middle of the content, which has just moved.
 }
 
 // ---- the data
@@ -199,6 +207,7 @@ void FreeSizeScrollRect::Init(int count) {
   UpdateRect(/*init=*/true);
 }
 
+// The data has `count` more entries at its end. They get their items when the player scrolls to them (EachFrame).
 void FreeSizeScrollRect::AddContentEnd(int count) {
   if (myCount == 0) return Init(count);
   myCount += count;
@@ -261,7 +270,7 @@ void FreeSizeScrollRect::RemoveContent(int index) {
     RemoveItem(itemIndex);
     --myEndIndex;
     while (myEndIndex < myCount && !IsEndOverVisible()) AddItemEnd();
-    if (myUsedItems.empty()) return Init(myCount);  // The removed item alone filled the view.
+    if (myUsedItems.empty()) return Init(myCount);  // The last entry has gone, and it alone had an item.
   }
   UpdateRect(/*init=*/false);
 }
@@ -293,7 +302,8 @@ void FreeSizeScrollRect::EachFrame() {
   if (moved == 0) return;
   myPrePos += moved;
   int start = myStartIndex, end = myEndIndex;
-  // Entries that come into view get an item. Those that have left it lose theirs, but during a drag only at its end.
+  // Entries that come into view get an item. Those that have left it at the other end lose theirs, unless the list has
+  // come to its first or last entry, or is being dragged. OnEndDrag sees to the latter.
   if (moved < 0) {  // downwards, so that earlier entries come into view
     while (myStartIndex > 0 && !IsStartOverVisible()) AddItemStart();
     if (myStartIndex != 0 && !IsDragging()) RemoveHiddenEnd();
@@ -306,7 +316,7 @@ void FreeSizeScrollRect::EachFrame() {
 
 void FreeSizeScrollRect::OnEndDrag(PointerEvent& event) {
   ScrollView::OnEndDrag(event);
-  // During the drag, items that went out of sight were kept (EachFrame).
+  // EachFrame has kept the items that went out of sight during the drag.
   bool removed = RemoveHiddenEnd();
   removed |= RemoveHiddenStart();
   if (removed) UpdateRect(/*init=*/false);

@@ -25,9 +25,11 @@ class FreeSizeScrollRect : public ScrollView {
   void RemoveContent(int index);
 
   int Count() const { return myCount; }
-  bool IsLastVisible() const { return myEndIndex == myCount; }
-  void SetVisibleLength(float length);  // another height of the list
-  void EditorResizeTree();  // puts all children of the content below each other, to see what a template looks like
+  bool IsLastVisible() const { return myEndIndex == myCount; }  // The last entry has an item.
+  void SetVisibleLength(float length);                          // another height of the list
+  // For the authors of templates, to be called by its name: nothing in the game does. Puts all children of the content
+  // below each other, so that one sees what the list will look like.
+  void EditorResizeTree();
   MESSAGES(EditorResizeTree)
 
   void EachFrame() override;
@@ -55,14 +57,14 @@ class FreeSizeScrollRect : public ScrollView {
   bool RemoveHiddenEnd();
 
   void Place(Node& item, float y) const;
-  void MoveItems(size_t from, float by);
-  void ResetContent();         // the content as large as the view and in its place
-  void MoveContent(float by);  // which doesn't count as scrolling
-  void UpdateRect(bool init);  // fits the content to its items, which stay where they are seen
+  void MoveItems(size_t from, float by);  // the item with the index `from` and all below it, upwards
+  void ResetContent();                    // the content as large as the view and in its place
+  void MoveContent(float by);             // upwards; it doesn't count as scrolling
+  void UpdateRect(bool init);             // fits the content to its items, which stay where they are seen
 
   HorAlignment myItemAlignment = HorAlignment::Left;
-  Weak<Node> myItemPrefab;  // if none is named, the first node in the content
-  float mySpacing = 0;
+  Weak<Node> myItemPrefab;    // if none is named, the first node in the content
+  float mySpacing = 0;        // between two items, and at both ends
   bool myAlignBottom = true;  // filled from the last one upwards
 
   int32_t myCount = 0;  // how many entries the data has

@@ -39,6 +39,7 @@ void PinchableScrollRect::ZoomTo(float zoom) { _currentZoom = std::max(_minZoom,
 
 float PinchableScrollRect::Distance(Vector2 pos1, Vector2 pos2) const {
   auto& content = *Content();
+  // Times the scale, as the distance would otherwise shrink while the content grows between the fingers.
   return (content.rect->ScreenToLocal(pos1) - content.rect->ScreenToLocal(pos2)).Length() * content.LocalScale().x;
 }
 
@@ -76,6 +77,7 @@ void PinchableScrollRect::OnDrag(PointerEvent& event) {
     ScrollView::OnDrag(event);
 }
 
+// The base moves its content by this function when it is dragged or glides. Two fingers only zoom it.
 void PinchableScrollRect::SetContentAnchoredPosition(Vector2 position) {
   if (!_isPinching) ScrollView::SetContentAnchoredPosition(position);
 }

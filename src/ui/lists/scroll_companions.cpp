@@ -88,7 +88,7 @@ void ScrollViewExtend::OnScroll(Vector2 pos) {
     float scrolled = (1 - pos.y) * (content - height);               // from the top; below 0 beyond it
     if ((scrolled < 0 && height > myDefaultHeight) || (scrolled > 0 && height < highest)) {
       // The view grows by as much as it was scrolled, and the list stands at its upper end again.
-      Vector2 velocity = view.Velocity();
+      Vector2 velocity = view.Velocity();  // SetNormalizedPosition stops the view, but it shall glide on.
       rect.SetHeight(std::clamp(height + scrolled, myDefaultHeight, highest));
       view.SetNormalizedPosition({pos.x, 1});
       view.SetVelocity(velocity);

@@ -18,12 +18,13 @@ class ScrollRectFrameAdjuster : public Component {
   Weak<ScrollView> myRect;
   bool myHasRaisedFrameRate = false, myValueChanged = false;
   Vector2 myPrePos;
-  int32_t myUniqueID = -1;
+  int32_t myUniqueID = -1;  // by which this view asks for the higher frame rate, and gives it back
 };
 
 ENUM(SSSide, Start, End)
 
-// Shows a sign at one end of the view, or of the one above it, while there is more to be seen beyond it.
+// Shows a sign at one end of a scroll view while there is more to be seen beyond that end. If the template names no
+// view, the nearest one above this node counts.
 class ScrollSideSign : public Component {
  public:
   void Created() override;

@@ -15,6 +15,7 @@ REGISTER_COMPONENT(ScrollGrid)
 void ContentSizeFitGrid::SetPreferredWidth() { SetPreferredSize(/*axis=*/0); }
 void ContentSizeFitGrid::SetPrefferedHeight() { SetPreferredSize(/*axis=*/1); }
 
+// Cells fill one line after the other: rows, or columns if startAxis is Vertical. Axis 0 is the width, 1 the height.
 void ContentSizeFitGrid::Measure(int axis) {
   auto count = static_cast<float>(CellCount());
   bool isAlongLines = (startAxis == GridAxis::Horizontal) == (axis == 0);
@@ -24,8 +25,10 @@ void ContentSizeFitGrid::Measure(int axis) {
     bool isFixedHere = (constraint == GridConstraint::FixedColumnCount) == (axis == 0);
     cells = isFixedHere ? fixed : std::ceil(count / fixed - 0.001f);  // A rounding error must not add a line.
   } else if (isAlongLines) {
+    // As many as fit into the present size.
     cells = static_cast<float>(CellsThatFit(axis, node->rect->SizeBeyondAnchors()[axis]));
   } else {
+    // As many as there are lines.
     cells = std::ceil(count / static_cast<float>(CellsThatFit(1 - axis)));
   }
   float spaces = std::max(0.f, cells - 1);
@@ -34,11 +37,13 @@ void ContentSizeFitGrid::Measure(int axis) {
 }
 
 void ContentSizeFitGrid::SetPreferredSize(int axis) {
-  // The grid grows on this axis with the number of its cells: they are fixed on the other axis, or fill lines there.
+  // The grid grows on this axis with the number of its cells if the other axis can't take more: their number is fixed
+  // there, or they fill the lines along it first.
   auto fixedOnOther = axis == 0 ? GridConstraint::FixedRowCount : GridConstraint::FixedColumnCount;
   auto linesOnOther = axis == 0 ? GridAxis::Vertical : GridAxis::Horizontal;
-  if (constraint == fixedOnOther || (constraint == GridConstraint::Flexible && startAxis == linesOnOther))
-    node->rect->SetSize(axis, std::max(0.f, RequestedRoom(axis).preferred));
+  bool fillsOtherFirst = constraint == GridConstraint::Flexible && startAxis == linesOnOther;
+  if (constraint == fixedOnOther || fillsOtherFirst)
+    node->rect->SetSize(axis, std::max(0.f, RequestedRoom(axis).preferred));  // Measure has reckoned it.
 }
 
 // The columns share the whole width. Each cell is at least as wide as in the template.
@@ -95,11 +100,14 @@ void ScrollGrid::SetMyCount(int count) {
   if (count != myCount) {
     MyScrollRect();  // This finds the view and keeps it in myScrollRect.
     auto& view = *myScrollRect;
+    // SizeBeyondAnchors is the grid's whole size on each axis on which its anchors don't stretch it with the view.
     Vector2 oldSize = node->rect->SizeBeyondAnchors(), oldPosition = view.NormalizedPosition();
     myCount = std::max(0, count);
     Layout::RebuildNow(node);
     myCellsPosition = CellPositions(myCount);  // The layout does so, too, but not while the window is hidden.
-    // What is seen keeps its distance from the corner in which the cells begin, as a share of the whole.
+    // What is seen stays about as far from the corner in which the cells begin. A scroll position is a share of the
+    // grid's size, so it must change when the size does. If the grid has become so short that the position lies beyond
+    // its end, the view glides back by itself.
     Vector2 newSize = node->rect->SizeBeyondAnchors();
     bool beginsRight = startCorner == GridCorner::UpperRight || startCorner == GridCorner::LowerRight;
     bool beginsAbove = startCorner == GridCorner::UpperLeft || startCorner == GridCorner::UpperRight;
@@ -107,9 +115,9 @@ void ScrollGrid::SetMyCount(int count) {
       if (!(axis == 0 ? view.horizontal : view.vertical) || newSize[axis] <= 0) continue;
       // Positions run from 0 at the left or lower end to 1 at the right or upper one.
       bool beginsAtOne = axis == 0 ? beginsRight : beginsAbove;
-      float distance = beginsAtOne ? 1 - oldPosition[axis] : oldPosition[axis];
-      distance *= oldSize[axis] / newSize[axis];
-      view.SetNormalizedPosition(axis, beginsAtOne ? 1 - distance : distance);
+      float share = beginsAtOne ? 1 - oldPosition[axis] : oldPosition[axis];  // from the corner
+      share *= oldSize[axis] / newSize[axis];
+      view.SetNormalizedPosition(axis, beginsAtOne ? 1 - share : share);
     }
   }
   RefreshGrid();
@@ -130,18 +138,22 @@ void ScrollGrid::Clear() {
 Vector2 ScrollGrid::CalcItemNormalizedPos(int index) {
   MyScrollRect();  // This finds the view and keeps it in myScrollRect.
   auto& view = *myScrollRect;
-  Vector2 cell = myCellsPosition[std::clamp(index, 0, std::max(0, myCellsPosition.count - 1))] + cellSize * 0.5f;
-  Vector2 seen = view.Viewport()->rect->Size(), range = node->rect->SizeBeyondAnchors() - seen;
-  auto part = [&](int axis) {  // from the left or upper end; 0 when everything fits
-    return range[axis] > 0 ? std::clamp((cell[axis] - seen[axis] * 0.5f) / range[axis], 0.f, 1.f) : 0;
+  int32_t cell = std::clamp(index, 0, std::max(0, myCellsPosition.count - 1));
+  Vector2 cellMiddle = myCellsPosition[cell] + cellSize * 0.5f;  // from the grid's upper left corner
+  Vector2 seen = view.Viewport()->rect->Size();
+  Vector2 range = node->rect->SizeBeyondAnchors() - seen;  // how far the grid can be scrolled
+  auto part = [&](int axis) {                              // from the left or upper end; 0 when everything fits
+    return range[axis] > 0 ? std::clamp((cellMiddle[axis] - seen[axis] * 0.5f) / range[axis], 0.f, 1.f) : 0;
   };
-  return {view.horizontal ? part(0) : 0, view.vertical ? 1 - part(1) : 0};
+  return {view.horizontal ? part(0) : 0, view.vertical ? 1 - part(1) : 0};  // The view counts from the lower end.
 }
 
 void ScrollGrid::CenterItem(int index) {
   if (myCellsPosition.count == 0) return;
   MyScrollRect()->SetNormalizedPosition(CalcItemNormalizedPos(index));
-  OnScroll(MyScrollRect()->NormalizedPosition());  // the screen may ask for its item at once
+  // The view tells of its new position only at the end of the frame, but the caller may ask for the cell's item at
+  // once.
+  OnScroll(MyScrollRect()->NormalizedPosition());
 }
 
 // Gives items to the cells that are in view. With `clear` those that have one are filled anew.
@@ -152,8 +164,10 @@ void ScrollGrid::UpdateVisibleItems(Vector2 scrollPos, bool clear) {
   Vector3 scale = node->LocalScale();
   // The view's size in the units of the grid, which may be scaled.
   if (node->Parent() == viewport && scale.x > 0 && scale.y > 0) seen = seen * Vector2{1 / scale.x, 1 / scale.y};
+  // How far the grid can be scrolled, and then where that begins which is seen, from the grid's upper left corner.
+  // `scrollPos` goes from 0 at the left or lower end to 1.
   Vector2 range{std::max(0.f, content.x - seen.x), std::max(0.f, content.y - seen.y)};
-  Vector2 min = Vector2{scrollPos.x, 1 - scrollPos.y} * range;  // of what is seen, from the upper left corner
+  Vector2 min = Vector2{scrollPos.x, 1 - scrollPos.y} * range;
   Vector2 max = min + seen;
   auto& margin = myVisiblePadding;
   min -= {static_cast<float>(margin.left), static_cast<float>(margin.top)};
@@ -176,7 +190,7 @@ std::vector<int> ScrollGrid::CellsWithin(Vector2 min, Vector2 max) const {
   auto& cells = myCellsPosition;
   int from[2], to[2];  // the first and the last column, then the first and the last row
   for (int axis : {0, 1}) {
-    int last = cells.used[axis] - 1;
+    int last = cells.used[axis] - 1;  // the index of the last column or row
     from[axis] = 0;
     to[axis] = last;
     // From the first column that ends at `min` or behind it, to the last one that begins at `max` or before it. Cells
@@ -191,7 +205,7 @@ std::vector<int> ScrollGrid::CellsWithin(Vector2 min, Vector2 max) const {
     if (cells.mirrored[axis]) std::tie(from[axis], to[axis]) = std::pair(last - to[axis], last - from[axis]);
   }
   std::vector<int> found;
-  int alongLine = cells.byRows ? 0 : 1;
+  int alongLine = cells.byRows ? 0 : 1;  // Lines are rows or columns.
   int acrossLines = 1 - alongLine;
   for (int line = from[acrossLines]; line <= to[acrossLines]; ++line) {
     int firstOfLine = line * cells.length;  // Each line has `length` cells; the last one may have fewer.
@@ -221,7 +235,7 @@ void ScrollGrid::CacheItem(int index, Node& item) {
 void ScrollGrid::PlaceItems() {
   for (auto& [index, item] : GetVisibleItems()) {
     if (!item) continue;
-    Vector2 corner = myCellsPosition[index];
+    Vector2 corner = myCellsPosition[index];  // the upper left one, from that of the grid
     for (int axis : {0, 1}) PlaceChild(*item, axis, corner[axis], cellSize[axis]);
   }
 }

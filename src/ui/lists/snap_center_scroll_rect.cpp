@@ -10,8 +10,9 @@
 REGISTER_COMPONENT(SnapCenterScrollRect)
 REGISTER_COMPONENT(BiggestCenter)
 
-// The list moves along one axis: `myPosId` is 0 for x, and 1 for y. Places count from the middle, in the content as in
-// the view. So an element at 100 in the content comes to the middle of the view when the content is at -100.
+// The list moves along one axis: `myPosId` is 0 for x, and 1 for y. A place is a coordinate on it, which counts from
+// the middle, in the content as in the view. So an element at 100 in the content comes to the middle of the view when
+// the content is at -100.
 
 namespace {
 float Along(Vector3 place, int axis) { return axis == 0 ? place.x : place.y; }
@@ -67,13 +68,14 @@ float SnapCenterScrollRect::CalculateOffset(float delta) {
   auto& children = contentChildren();
   if (children.empty()) return 0;
   float half = myContent->rect->Size()[myPosId] / 2;
-  auto inView = [&](float place) {
+  auto inView = [&](float place) {  // where a place of the content lies in the view after the move
     return Along(myViewport->ToLocal(myContent->ToWorld(At(place, myPosId))), myPosId) + delta;
   };
-  float first = inView(half - children.front()->rect->Size()[myPosId] / 2);
-  float last = inView(-half + children.back()->rect->Size()[myPosId] / 2);
-  if (first < 0) return -first;
-  if (last > 0) return -last;
+  // The middles of the two outermost elements.
+  float rightOrUpper = inView(half - children.front()->rect->Size()[myPosId] / 2);
+  float leftOrLower = inView(-half + children.back()->rect->Size()[myPosId] / 2);
+  if (rightOrUpper < 0) return -rightOrUpper;
+  if (leftOrLower > 0) return -leftOrLower;
   return 0;
 }
 
@@ -102,9 +104,10 @@ void SnapCenterScrollRect::OnDrag(PointerEvent& event) {
   if (!IsDraggedBy(event)) return;
   Vector2 moved = myViewport->rect->ScreenToLocal(event.position) - myPointerStartLocalCursor;
   float position = (myContentStartPosition + moved)[myPosId];
-  // Beyond its ends the list follows the finger less and less.
-  float beyond = CalculateOffset(position - Position());
-  SetPosition(position + beyond - ScrollPhysics::RubberDelta(beyond, myViewport->rect->Size()[myPosId]));
+  // Beyond its ends the list follows the finger less and less. RubberDelta gives how far it still
+  // does.
+  float backToEnd = CalculateOffset(position - Position());
+  SetPosition(position + backToEnd - ScrollPhysics::RubberDelta(backToEnd, myViewport->rect->Size()[myPosId]));
 }
 
 void SnapCenterScrollRect::OnEndDrag(PointerEvent& event) {
@@ -115,6 +118,7 @@ void SnapCenterScrollRect::OnEndDrag(PointerEvent& event) {
   // The share of the velocity that is left after a step.
   float left = std::min(0.99f, std::pow(myDecelerationRate, kStep));
   for (float velocity = myVelocity; std::abs(velocity) > 1; velocity *= left) distance += velocity * kStep;
+  // While the content moves one way, the middle of the view goes the other way over it.
   if (auto* closest = GetClosestTransform(CenterInContent() - distance))
     myTargetPos = -Along(closest->LocalPosition(), myPosId);
   myDragging = false;
@@ -134,11 +138,11 @@ void SnapCenterScrollRect::EachFrame() {
   if (myDragging) {
     myVelocity = ScrollPhysics::VelocityAfterMove(myVelocity, now - myPrevPos, seconds);
   } else {
-    float beyond = CalculateOffset(/*delta=*/0);
+    float backToEnd = CalculateOffset(/*delta=*/0);  // 0 unless the list was dragged beyond one of its ends
     // The spring comes to rest a little short of the edge. That still counts as inside, or the list would never go on.
     constexpr float kNearEnough = 1;
-    bool isInside = std::abs(beyond) < kNearEnough;
-    float goal = isInside || myClick ? myTargetPos : now + beyond;  // A clicked element is the goal in any case.
+    bool isInside = std::abs(backToEnd) < kNearEnough;
+    float goal = isInside || myClick ? myTargetPos : now + backToEnd;  // A clicked element is the goal in any case.
     float next = ScrollPhysics::SmoothDamp(now, goal, myVelocity, myElasticity, seconds);
     constexpr float kNearlyAtRest = 10;  // units a second
     constexpr float kAtRest = 1;
@@ -158,7 +162,7 @@ void BiggestCenter::Started() { EachFrame(); }
 
 void BiggestCenter::EachFrame() {
   if (!myCenterObj) myCenterObj = node->GetAbove<SnapCenterScrollRect>()->node;
-  float delta = myCenterObj->Position().y - node->Position().y;
+  float delta = myCenterObj->Position().y - node->Position().y;  // how far the item lies below the list's middle
   if (delta == myLastDelta) return;
   myLastDelta = delta;
   // Each unit of distance multiplies the scale by myScaleFactor once more.

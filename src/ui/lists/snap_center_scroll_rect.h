@@ -39,9 +39,11 @@ class SnapCenterScrollRect : public Component, public IDragHandler, public IClic
   Weak<Node> myContent, myViewport;
   float myElasticity = 0.1f;          // seconds of a glide
   float myDecelerationRate = 0.135f;  // share of the velocity left after a second
-  float myVelocity = 0, myTargetPos = 0, myPrevPos = 0;
+  float myVelocity = 0;               // units a second
+  float myTargetPos = 0;              // where the content glides to
+  float myPrevPos = 0;                // where it was in the last frame
   Vector2 myPointerStartLocalCursor, myContentStartPosition;
-  int myPosId = 0;
+  int myPosId = 0;  // the axis along which it moves: 0 is x, 1 is y
   bool myDragging = false;
   int myFinger = 0;         // the one that drags it
   bool myListener = false;  // OnCenter is to be called once the list rests
@@ -58,8 +60,9 @@ class BiggestCenter : public Component {
   COMPONENT(BiggestCenter, Component, myScaleObj, myScaleFactor, myOffsetFactor, myCenterObj)
 
  private:
-  Weak<Node> myScaleObj;
-  float myScaleFactor = 1, myOffsetFactor = 0;
-  Weak<Node> myCenterObj;
+  Weak<Node> myScaleObj;     // what is scaled and moved, on or below the item
+  float myScaleFactor = 1;   // by which each unit of distance from the middle multiplies the scale
+  float myOffsetFactor = 0;  // how far it moves towards the middle for each unit of that distance
+  Weak<Node> myCenterObj;    // the list
   float myLastDelta = 0;
 };

@@ -33,6 +33,6 @@ void VisibleItems::ShowItems(const std::vector<int>& indices, bool clear) {
       if (auto* item = GetItem(index)) myVisibleItems[index] = item;
     });
   }
-  if (!entering.empty()) PlaceItems();
+  if (!entering.empty()) PlaceItems();  // Those that were there before are in their places.
   OnVisibleItemUpdate();
 }

@@ -33,8 +33,9 @@ void Hyperlink::EachFrame() {
   myUnderline->color = myLink->color;
   if (myUnderlinedText == myLink->text) return;
   myUnderlinedText = myLink->text;
+  constexpr float kBlankAtEnd = 10;  // units for each blank at the end of the text, as the layout leaves those out
   float underscoreWidth = TextLayout::Advance('_', myUnderline->Style(/*box=*/{}));
-  float width = UGUIText::GetSize(*myLink, myUnderlinedText, /*spaceWidth=*/10).x;
+  float width = UGUIText::GetSize(*myLink, myUnderlinedText, kBlankAtEnd).x;
   float count = underscoreWidth > 0 ? width / underscoreWidth : 0;
   myUnderline->text = Text(std::string(static_cast<size_t>(count), '_'));
 }

@@ -56,7 +56,8 @@ void PictureText::AddPicture(Ref<Sprite> sprite, float size, float width) {
 
 // Letters reach below their line, and pictures with them.
 Rect PictureText::PictureArea(const Rect& place) const {
-  return {place.x, place.y - 0.15f * place.height, place.width, place.height};
+  constexpr float kBelowLine = 0.15f;  // of the picture's height
+  return {place.x, place.y - kBelowLine * place.height, place.width, place.height};
 }
 
 void PictureText::Paint(Painter& painter, const Rect& area) {
@@ -106,7 +107,8 @@ void RichTextGenerator::BuildOutput(std::string_view written) {
   if (myMaxLineWidth == INT32_MAX) return;  // no limit
   auto layout = TextLayout::Of(m_OutputText, Style({static_cast<float>(myMaxLineWidth), 0}));
   auto& lines = layout->Lines();
-  // Each line that is too long gets line feeds. The last one comes first, so that the places before it stay right.
+  // Each line that is too long gets line feeds. The last one comes first, so that the places before it stay right. The
+  // layout counts characters, while `insert` counts bytes: the size of the text up to that character.
   for (size_t i = lines.size() - 1; i > 0; --i)
     if (lines[i].start == lines[i - 1].end)  // no line feed is there yet
       m_OutputText.insert(TextUtils::Shorten(m_OutputText, lines[i].start).size(), 1, '\n');

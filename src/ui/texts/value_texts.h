@@ -34,7 +34,7 @@ class TextMeshNumberSetter : public StringSetter {
  public:
   void Set(const Text& text) override;
   void SetColor(Color color) override;
-  void SetN();
+  void SetN();  // shows myNum; for the authors of templates, who call it by its name
   MESSAGES(SetN)
   COMPONENT(TextMeshNumberSetter, StringSetter, myText, myReactiveWhileSet, myNum)
 
@@ -48,7 +48,7 @@ class TextMeshNumberSetter : public StringSetter {
 class SpriteNumberSetter : public StringSetter {
  public:
   void Set(const Text& text) override;
-  void SetN();
+  void SetN();  // shows myNum; for the authors of templates, who call it by its name
   MESSAGES(SetN)
   COMPONENT(SpriteNumberSetter, StringSetter, myNumSprites, myCharSpace, myFontSize, myColor, myMat, myContainer, myNum)
 

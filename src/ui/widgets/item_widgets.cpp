@@ -76,6 +76,7 @@ void GridProgress::SetProgress(int progress) {
   for (size_t i = static_cast<size_t>(std::max(progress, 0)); i < cells.size(); ++i) cells[i]->Destroy();
 }
 
+// The template says which part of the picture is seen at the beginning (myProgressMin) and at the end (myProgressMax).
 void ImageProgressUI::SetValue(float progress) {
   myProgressImage->fillAmount = myProgressMin + std::clamp(progress, 0.f, 1.f) * (myProgressMax - myProgressMin);
 }

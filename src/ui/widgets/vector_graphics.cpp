@@ -20,7 +20,8 @@ static Vector3 OnCircle(int i, int count, float r) {
   return {std::cos(angle) * r, std::sin(angle) * r, 0};
 }
 
-// Adds a ring, which has `count` corners on each side.
+// Adds a ring, which has `count` corners on each side. Its points are an outer and an inner one in turn, and each pair
+// makes two triangles with the next pair.
 void ImageCircle::DrawCircle(PaintMesh& mesh, int count, float innerRadius, float outerRadius, Color c) const {
   size_t start = mesh.points.size(), length = static_cast<size_t>(count) * 2;
   for (int i = 0; i < count; ++i)
@@ -31,6 +32,7 @@ void ImageCircle::DrawCircle(PaintMesh& mesh, int count, float innerRadius, floa
   }
 }
 
+// Adds a disc: all triangles have the first point as a corner, like the blades of a fan.
 void ImageCircle::FillCircle(PaintMesh& mesh, int count, float r, Color c) const {
   size_t start = mesh.points.size();
   for (int i = 0; i < count; ++i) mesh.points.push_back({OnCircle(i, count, r), {}, c});
@@ -110,7 +112,8 @@ void ImageLine::SetLine(Vector3 start, Vector3 end) {
 }
 
 void ImageLine::UpdateLine() {
-  Vector3 line = myEnd - myStart;  // The height of the rectangle lies along it.
+  // The height of the rectangle lies along the line. So it is turned by the angle between that and straight up.
+  Vector3 line = myEnd - myStart;
   node->rect->SetSizeBeyondAnchors({myWidth, line.Length()});
   node->SetLocalPosition((myStart + myEnd) * 0.5f);
   node->SetLocalRotation(Quaternion::Euler(0, 0, std::atan2(-line.x, line.y) * 180 / std::numbers::pi_v<float>));

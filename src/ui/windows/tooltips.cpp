@@ -119,7 +119,9 @@ void ItemDescMemoObj::CalcScreenPos(Node& rt, Side posType) {
   UIUtils::Align(*myMemoObj, rt, side, myDistanceBetween);
   // It slides along that side until it is all on the screen. Places count from the middle of that.
   auto corners = myMemoObj->rect->WorldCorners();
-  Vector3 size = corners[2] - corners[0], place = myMemoObj->Position();
+  Vector3 size = corners[2] - corners[0];  // from the lower left corner to the upper right one
+  Vector3 place = myMemoObj->Position();
+  // `room` is what the panel leaves free of the screen, half of it on each side when the panel is in the middle.
   auto within = [](float coordinate, float room) { return std::max(std::min(coordinate, room / 2), -room / 2); };
   if (side == UIUtils::PosType::Left || side == UIUtils::PosType::Right)
     place.y = within(place.y, Canvas::Size().y - size.y);
@@ -132,10 +134,12 @@ UIUtils::PosType ItemDescMemoObj::ChoosePosType(const Node& target) const {
   auto corners = target.rect->WorldCorners();
   Vector3 scale = myMemoObj->Scale();
   Vector2 room = myMemoObj->rect->Size() + Vector2{myDistanceBetween, myDistanceBetween};
-  // Of each side: the corner of the target from which the panel's far edge is reached.
+  // For each side, in the order of PosType, whether the panel has room there: its far edge must be on the screen. One
+  // gets there from a corner of the target, by the size of the panel and the gap. Corners count clockwise from the
+  // lower left one.
   struct Reach {
     size_t corner;
-    Vector2 away;
+    Vector2 away;  // the direction from the target to the panel
   };
   constexpr Reach kSides[] = {{1, {-1, 0}}, {2, {1, 0}}, {1, {0, 1}}, {0, {0, -1}}};
   for (int32_t side : myPosOrder) {

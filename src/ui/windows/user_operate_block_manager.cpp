@@ -94,6 +94,7 @@ void WaitingDots::Enabled() {
 void WaitingDots::Disabled() {
   if (!myYields) --ourTurningCount;
 }
+// Dots that yield are hidden by a scale of 0. If their node were switched off, this would no longer be called.
 void WaitingDots::EachFrame() {
   if (myYields) node->SetLocalScale(ourTurningCount > 0 ? Vector3() : Vector3{1, 1, 1});
 }

@@ -143,7 +143,7 @@ Node* WindowManager::Popup(std::string_view name) {
   auto* object = window->node;
   object->SetActive(true);
   if (TakesAllTouches(*window)) SecondTapCover::Start();  // A second quick tap isn't meant for the new window.
-  object->Send("OnOpen");
+  object->Send("OnOpen");  // calls OnOpen() of all components on the window's root that have one
   return object;
 }
 
@@ -370,7 +370,7 @@ void WindowManager::LayOut() {
   auto spareMasks = myMaskList;
   for (auto& window : std::views::reverse(windows)) {
     if (!window) continue;
-    bool isTop = window == windows.back();
+    bool isTop = window == windows.back();  // It has a layer of its own, if the scene has one for it.
     if (isTop && myLayerTop)
       window->node->SetParent(myLayerTop.get(), /*keepWorld=*/false);
     else
@@ -385,7 +385,7 @@ void WindowManager::LayOut() {
   }
   for (auto& mask : spareMasks)
     if (mask) mask->node->SetActive(false);
-  int siblingIndex = 0;
+  int siblingIndex = 0;  // The lowest is the first child, as later ones are drawn over it.
   for (auto* node : std::views::reverse(layer)) {
     Place(*node, *myLayerNormal, siblingIndex);
     ++siblingIndex;
