@@ -23,6 +23,7 @@ static RewardEntries EntriesWhere(auto fits) {
 // so it begins anew in Enabled.
 static bool ClosesAtSeasonEnd(Component& offer, RefreshTime& end) {
   auto close = [&offer] {
+    WindowManager::Instance()->Close(WindowName::CONFIRM_DIALOG);  // the offer's question whether to buy, if it is open
     Prompts::CloseWindowOf(offer);
     Prompts::Tell("battle_pass_season_over");
   };
