@@ -1,6 +1,7 @@
 // Matches of the local server, some seconds after their start: one on each map.
 
 #include <chrono>
+#include <thread>
 
 #include "account/me.h"
 #include "battle/control/me_manager.h"
@@ -10,12 +11,11 @@
 
 // At the pace of the device's clock, as a match's time follows it.
 static void PlayFor(double seconds) {
-  using Clock = std::chrono::steady_clock;
-  auto now = Clock::now();
-  auto end = now + std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(seconds));
-  while (now < end) {
-    auto before = std::exchange(now, Clock::now());
-    RunFor(std::chrono::duration<double>(now - before).count());
+  constexpr double kStep = 0.1;  // seconds
+  auto start = std::chrono::steady_clock::now();
+  for (double played = 0; played < seconds; played += kStep) {
+    RunFor(kStep);
+    std::this_thread::sleep_until(start + std::chrono::duration<double>(played + kStep));
   }
 }
 
