@@ -350,8 +350,8 @@ int32_t Fighter::SkillIn(int32_t slot) const {
 
 // Whoever has the status Reborn only seems to die, once, and rises with some of his health. False: he really dies.
 bool Fighter::StartReborn(const Blow* blow) {
-  constexpr float kFallTime = 2.2f;
-  constexpr float kLieTime = 0.8f;
+  constexpr float kFallTime = 2.2f;  // seconds
+  constexpr float kLieTime = 0.8f;   // seconds
   auto* reborn = Doing(Type::Reborn);
   if (!reborn) return false;
   int32_t health = reborn->record.To<RebornActionEntity>().RebornHP;

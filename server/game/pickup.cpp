@@ -20,7 +20,7 @@ bool ReplacesWornAccessory(const Fighter& fighter, int32_t accessoryId) {
 }
 
 Vector3 BehindHim(const Fighter& fighter) {
-  constexpr float kOutOfReach = 2;
+  constexpr float kOutOfReach = 2;  // metres
   return fighter.match.ground.Nearest(fighter.Pos() - Ahead(fighter.Rot()) * kOutOfReach);
 }
 
@@ -202,8 +202,8 @@ void Pickup::Drop(Vector3 pos) {
 }
 
 void Pickup::Step() {
-  constexpr float kFallTime = 0.7f;
-  constexpr float kReach = 1;
+  constexpr float kFallTime = 0.7f;  // seconds
+  constexpr float kReach = 1;        // metres
   if (owner) return Place(owner->Pos());
   Body::Step();  // A stream may carry it.
 
