@@ -25,7 +25,7 @@ class TeamNormal : public ModeOf<GameTeamNormal, GameInfoTeamNormal> {
     int32_t points = info.GetScore(dead.self.Level);
     Award(*killer, points);
     // AddScore tells that the side has enough points to win. Until the delay is over, the other side can still
-    // overtake.
+    // overtake. Each further kill can start another such delay, but the first one to be over ends the match.
     if (AddScore(killer->Faction(), points))
       match.After(info.CheckCompleteDelay, [this] { match.Finish(LeadingFaction()); });
   }
@@ -67,7 +67,8 @@ class TeamStar : public ModeOf<GameTeamStar, GameInfoTeamStar> {
 
   std::optional<Errand> ErrandOf(Fighter& robot) override {
     // The leader goes home, his foes hunt him, and his mates guard him. Each moves about up to `within` metres from the
-    // place. While there is no leader, the robots do what they like.
+    // place. On an urgent errand a robot fights only those whom it meets on its way. While there is no leader, the
+    // robots do what they like.
     if (!myLeader) return {};
     if (myLeader == &robot) return Errand{.to = StartOf(*robot.seat).pos, .urgent = true, .within = 3};
     if (robot.IsFoeOf(*myLeader)) return Errand{.to = myLeader->Pos(), .urgent = true, .within = 6, .prey = myLeader};
