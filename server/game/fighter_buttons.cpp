@@ -1,5 +1,6 @@
 // The part of Fighter for what its player or robot does with the buttons: skills, weapons, and catching a foe. The
-// results of type int32_t are error codes, 0 for what has been done.
+// results of type int32_t are error codes, 0 for what has been done. A cookie is the number of one running action, by
+// which it is found and ended.
 
 #include "model/action_path.h"
 #include "model/formula.h"

@@ -1,5 +1,6 @@
 // The part of Fighter for what is done to it by the actions of Config/Game/actions.json, which skills, items and the
-// map name by id: statuses, pushes and shields.
+// map name by id: statuses, pushes and shields. A cookie is the number of one running action, by which it is found and
+// ended.
 
 #include <ranges>
 

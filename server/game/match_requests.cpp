@@ -1,6 +1,7 @@
 // Answers what players ask for during a match, whatever its mode: to move, strike, throw, pick up, buy and wave. What
 // only one mode knows is answered beside that mode's rules. An answer of type int32_t is an error code, or 0 when the
-// request has been done. A `Fighter&` is whom the player's buttons steer now, an `OwnHero` always his hero.
+// request has been done. COMMAND names the request that a function answers. A `Fighter&` is whom the player's buttons
+// steer now, an `OwnHero` always his hero.
 
 #include "collection/collection_manager.h"
 #include "model/game_entity_manager.h"

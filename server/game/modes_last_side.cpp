@@ -40,7 +40,7 @@ class LastOne : public Mode {
   void FighterDied(Fighter& dead, Fighter* killer) override {
     if (!dead.seat) return Mode::FighterDied(dead, killer);  // a monster; players don't come back
     if (killer && killer->seat && killer->IsFoeOf(dead)) {
-      Award(*killer, 1);
+      Award(*killer, 1);  // for his own score; AddScore is for that of his side
       AddScore(killer->Faction(), 1);
     }
   }

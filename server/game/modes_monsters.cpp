@@ -89,7 +89,7 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
     auto data = game.MonsterKillRecorder->GetGameData(killer->self);
     if (!data) return;  // No player's hero has killed it.
     ++(IsBoss(dead) ? data->BossKillCount : data->KillCount);
-    Award(*killer, 1);
+    Award(*killer, 1);  // a point for the player himself
   }
 
   // Monsters go for the castle. The players' robots stand before it, and go for whoever comes near it. An errand lets a
@@ -169,7 +169,7 @@ class Boss : public ModeOf<GameBoss, GameInfoBoss, Together> {
   }
   void FighterDied(Fighter& dead, Fighter* killer) override {
     if (&dead == myBoss) {
-      match.peace = true;
+      match.peace = true;  // Nobody can be hurt any more.
       return Win();
     }
     Mode::FighterDied(dead, killer);

@@ -24,6 +24,7 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
   void MatchStarted() override {
     for (auto& seat : match.seats) seat.fighter->SetMoney(info.StartMoney);
     // Clients open the screens of the match now. These must be there to hear of the first round, so it waits for them.
+    // Until then nobody can be hurt (`peace`) or move.
     constexpr float kTimeToOpenScreens = 1;  // seconds
     match.peace = true;
     Freeze(kTimeToOpenScreens + kStepTime);  // up to the first step of the round
@@ -352,7 +353,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     myPlanter = &fighter;
     Bomb().RelativePlaceTime = match.Now();
     ++game.PlaceC4CountDict[fighter.PlayerId()];
-    Award(fighter, info.PlaceC4Score);
+    Award(fighter, info.PlaceC4Score);  // for the player's own score; only a won round counts for his side
     AnnounceBomb(MsgType::GAME_PLACE_C4, C4State::Start, fighter);
   }
 

@@ -12,9 +12,9 @@ class InTurn : public Mode {
   using Mode::Mode;
 
   void FighterDied(Fighter& dead, Fighter* killer) override {
-    if (!dead.seat) return Mode::FighterDied(dead, killer);
-    if (killer && killer->seat && killer->IsFoeOf(dead)) Award(*killer, 1);
-    AddScore(/*faction=*/1 - dead.Faction(), 1);
+    if (!dead.seat) return Mode::FighterDied(dead, killer);  // It was a helper. Only heroes have a seat.
+    if (killer && killer->seat && killer->IsFoeOf(dead)) Award(*killer, 1);  // the player's own score
+    AddScore(/*faction=*/1 - dead.Faction(), 1);  // the score of the other side, whoever has felled him
     ++myReplacementsDue[dead.Faction()];
     // The next hero comes in the fallen one's place, after a count-down that clients show. A side without one, and with
     // nobody left in the match, has lost. With 0 seconds this still waits until the blow that has felled him is over:

@@ -150,6 +150,8 @@ void Pickup::Wear(Fighter& fighter) {
   for (auto* other : std::vector(fighter.carried))  // a copy, as Drop takes them from the list
     if (Displaces(ClassId(), other)) other->Drop(BehindHim(fighter));
 
+  // One action runs on the fighter and one on the accessory. A cookie is the number of one running action, by which it
+  // is ended.
   auto& accessory = entity.To<AccessoryEntity>();
   int32_t wearCookie =
       fighter.StartAction<WearAccessoryActionEntity>([&](auto& it) { it.AccessoryId = Id(); }).Cookie();

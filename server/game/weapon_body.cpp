@@ -104,7 +104,8 @@ void WeaponBody::GiveTo(Fighter& fighter, bool picked) {
   LeaveGround();
 
   // One action runs on the fighter and one on the weapon. The end of the weapon's takes it out of his hand, and ends
-  // the fighter's, too (`armed.onEnd`). So whoever wants to end both ends the weapon's.
+  // the fighter's, too (`armed.onEnd`). So whoever wants to end both ends the weapon's. A cookie is the number of one
+  // running action.
   owner = &fighter;
   lastOwner = &fighter;
   fighter.weapon = this;
@@ -143,7 +144,8 @@ void WeaponBody::GiveTo(Fighter& fighter, bool picked) {
   if (picked && fighter.seat && !IsBall()) fighter.seat->data->RecordWeaponPick(ClassId());
 }
 
-// The last owner's kits go, and the new one's take their place. A skin stays until somebody comes who has chosen
+// Kits are parts that a player has built into weapons of this kind. The last owner's go, and the new one's take their
+// place. A skin stays until somebody comes who has chosen
 // another.
 void WeaponBody::LoadKitsOf(const Fighter& fighter) {
   self.UnloadKits();
