@@ -155,6 +155,7 @@ static int32_t AimedShot(Fighter& fighter, const AimAttackBtnRequest& req) {
 }
 COMMAND(GAME_BTN_AIM_ATTACK_UP, AimedShot)
 
+// This also ends the action that his weapon has for it, see WeaponBody::StartAiming.
 static void EndAiming(Fighter& fighter) { fighter.EndAction(MyActionType::Aim); }
 COMMAND(GAME_BTN_AIM_EXIT, EndAiming)
 

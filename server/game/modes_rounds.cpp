@@ -392,7 +392,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
       shop->SetOpen(true);
     }
 
-    // The attackers carry the bomb in turn.
+    // The attackers carry the bomb in turn. Each round has a new one, as Reset removes the last one.
     std::vector<Fighter*> attackers;
     for (auto& seat : match.seats)
       if (Attacks(seat.Faction())) attackers.push_back(seat.fighter);
@@ -623,6 +623,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
   void StartRound() override {
     Rounds::StartRound();
     Freeze(kKickOffTime);
+    // That of the last round is gone: Reset removes it like all weapons that somebody has used.
     myBall = &match.Add<WeaponBody>(info.BallClassID, info.BallPos, Quaternion::Identity());
     myCarrier = nullptr;
     myPasser = nullptr;

@@ -209,6 +209,8 @@ void WeaponBody::Hop(const Fighter& from, Vector3 to) {
 
 // ---- flying
 
+// The start of the flight takes the weapon from the thrower's hand: by the rules of state_mutex_weapon.csv it ends the
+// action WeaponArmed, see GiveTo.
 void WeaponBody::Throw(const Aim& aim, float lob) {
   constexpr float kThrowTime = 0.3f;  // seconds
   auto& thrower = *lastOwner;         // A weapon that is thrown out of a net has no owner.
@@ -423,9 +425,9 @@ void WeaponBody::Break(Fighter& by) {
 
 // A weapon that belongs to the map is there again after a while: a plane brings it.
 void WeaponBody::BringAnother() {
-  constexpr float kTimeAway = 25;     // seconds until the plane comes
-  constexpr float kTimeOfFlight = 3;  // seconds from then until the weapon is there
-  StartAction(New<DisableActionEntity>());
+  constexpr float kTimeAway = 25;           // seconds until the plane comes
+  constexpr float kTimeOfFlight = 3;        // seconds from then until the weapon is there
+  StartAction(New<DisableActionEntity>());  // Meanwhile nobody can take it, see IsOnGround.
   match.After(kTimeAway, [this] {
     if (gone) return;  // Between two rounds it may have been removed.
     // For clients the same kind of action first shows the plane, and then brings the weapon back.
