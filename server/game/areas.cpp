@@ -97,7 +97,7 @@ class Grass : public Area {
 
 Area::Effect EnterPortal(const PortalInfo& portal) {
   return [&portal](Area&, Fighter& fighter) {
-    constexpr float kDizzyTime = 0.2f;
+    constexpr float kDizzyTime = 0.2f;  // seconds
     fighter.Place(portal.TargetPos);
     // By this action clients put him there, too.
     fighter.StartAction<TransferActionEntity>([&](auto& it) { it.Pos = portal.TargetPos; }, /*seconds=*/0);

@@ -61,7 +61,7 @@ void Bubble::Fly(const StInfoShootBubble& step) {
 // The bubble has flown its way. For a moment it stays there, and still traps a foe who comes near.
 void Bubble::Rest() {
   StartAction(New<BubbleNormalActionEntity>()).onStep = [this](float seconds) {
-    constexpr float kRestTime = 0.5f;
+    constexpr float kRestTime = 0.5f;  // seconds
     if (TryTrap()) return kDone;
     if (seconds < kRestTime) return kGoesOn;
     match.Remove(*this);

@@ -118,7 +118,7 @@ void Cast::Steer(Vector3 target) {
 // While an aimed skill runs, a robot moves its target towards the nearest foe, as a player would with his finger.
 void Cast::LetRobotAim() {
   constexpr float kInterval = 0.1f;  // seconds, as a player's client sends it
-  constexpr float kSight = 14;
+  constexpr float kSight = 14;       // metres
   constexpr float kPace = 0.5f;      // a share of the speed that a player could have
   constexpr float kFingerSpeed = 6;  // world units per second, for a target that follows a button at once
   if (!myCaster.robot || !IsAimedBy(myCaster) || match.SecondsSince(myAimTime) < kInterval) return;
@@ -171,7 +171,7 @@ void Cast::Step() {
     return;
   }
   // Effects on the clients need the entity for a moment after the end, unless the skill was broken off.
-  constexpr float kFadeTime = 0.6f;
+  constexpr float kFadeTime = 0.6f;  // seconds
   float keepTime = myBroken ? 0 : kFadeTime + info.SkillExtLength;
   if (match.SecondsSince(myBusyTime) > keepTime) match.Remove(*this);
 }

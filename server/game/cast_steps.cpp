@@ -3,6 +3,7 @@
 //
 // What a step returns is called with the skill's own time, see Cast::RunningStep. Actions run by the match's time, on
 // the server as on the clients. To find where an action has come by now, that time is divided by the skill's speed.
+// A cookie is the number of one running action, by which it is found and ended.
 
 #include "core/enum_names.h"
 #include "model/action_path.h"

@@ -9,7 +9,7 @@ namespace sim {
 
 // Shows how a thing that has just been made comes out of `from`. Clients have an action of their own for weapons.
 static void ShowHop(Body& thing, Vector3 from) {
-  constexpr float kHopTime = 0.35f;
+  constexpr float kHopTime = 0.35f;  // seconds
   if (thing.entity.As<WeaponEntity>()) {
     thing.StartAction<WeaponDropActionEntity>([&](auto& it) { it.SourcePos = from; }, kHopTime);
     return;
@@ -25,7 +25,7 @@ static void ShowHop(Body& thing, Vector3 from) {
 }
 
 void Spill(Match& match, Vector3 from, const Map<int32_t, int32_t>& things, float seconds) {
-  constexpr float kRadius = 1.5f;
+  constexpr float kRadius = 1.5f;  // metres
   for (auto& [classId, count] : things) {
     for (int32_t i = 0; i < count; ++i) {
       auto& thing = match.Spawn(classId, match.RandomPositionNear(from, kRadius));

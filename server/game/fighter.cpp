@@ -192,7 +192,7 @@ void Fighter::Step() {
 
 // Tells the player's client which mounts he can get on, when one comes within reach or is no longer.
 void Fighter::SendNearMounts() {
-  constexpr float kReach = 2.5f;
+  constexpr float kReach = 2.5f;  // metres
   for (auto* other : match.fighters) {
     // A mount of another faction was called by somebody's skill, and is his alone.
     if (!other->info.RideInfo.CanRide || other->Faction() != kMonsterFaction) continue;

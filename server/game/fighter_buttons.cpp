@@ -1,5 +1,6 @@
 // The part of Fighter for what its player or robot does with the buttons: skills, weapons, and catching a foe. The
-// results of type int32_t are error codes, 0 for what has been done.
+// results of type int32_t are error codes, 0 for what has been done. A cookie is the number of one running action, by
+// which it is found and ended.
 
 #include "model/action_path.h"
 #include "model/formula.h"
@@ -278,7 +279,7 @@ int32_t Fighter::PickSpare(WeaponBody& arm) {
 int32_t Fighter::Catch(Fighter& other, WeaponBody* net) {
   if (!other.Alive() || !other.info.CanBePicked || !other.CanBeMoved() || other.Evades() || myCaught)
     return ErrCode::CHARACTER_CANNOT_BE_PICKED;
-  constexpr float kHoldTime = 1.6f;
+  constexpr float kHoldTime = 1.6f;  // seconds
   // The fighter's properties can make it last longer. The factor only counts for stuns and knock-downs.
   float holdTime = Formula::GetTime(PropsOf(*this, net), net ? Type::WeaponCatchCharacter : Type::CatchCharacter,
                                     kHoldTime, /*stunWeakFactor=*/1);
@@ -332,8 +333,8 @@ int32_t Fighter::Catch(Fighter& other, WeaponBody* net) {
 
 // Whoever is thrown is hurt where he lands, and so are his own friends there.
 void Fighter::ThrowCaught(Quaternion rot) {
-  constexpr float kThrowTime = 0.3f;
-  auto& other = *myCaught;  // The end of his action Catched, below, sets myCaught to null.
+  constexpr float kThrowTime = 0.3f;  // seconds
+  auto& other = *myCaught;            // The end of his action Catched, below, sets myCaught to null.
   Face(rot);
   StartAction<ThrowCharacterActionEntity>([&](auto& it) { it.Rot = rot; }, kThrowTime);
   other.EndAction(Type::Catched, other.EndInfoHere());

@@ -1,5 +1,6 @@
 // The part of Fighter for how it gets from place to place: by itself, on a mount, or carried by others. What a client
-// asks for returns an error code, 0 when it has been done.
+// asks for returns an error code, 0 when it has been done. A cookie is the number of one running action, by which it is
+// found and ended.
 
 #include "model/action_path.h"
 #include "model/character_actions.h"

@@ -1,5 +1,6 @@
 // The part of Fighter for what is done to it by the actions of Config/Game/actions.json, which skills, items and the
-// map name by id: statuses, pushes and shields.
+// map name by id: statuses, pushes and shields. A cookie is the number of one running action, by which it is found and
+// ended.
 
 #include <ranges>
 
@@ -350,8 +351,8 @@ int32_t Fighter::SkillIn(int32_t slot) const {
 
 // Whoever has the status Reborn only seems to die, once, and rises with some of his health. False: he really dies.
 bool Fighter::StartReborn(const Blow* blow) {
-  constexpr float kFallTime = 2.2f;
-  constexpr float kLieTime = 0.8f;
+  constexpr float kFallTime = 2.2f;  // seconds
+  constexpr float kLieTime = 0.8f;   // seconds
   auto* reborn = Doing(Type::Reborn);
   if (!reborn) return false;
   int32_t health = reborn->record.To<RebornActionEntity>().RebornHP;

@@ -102,6 +102,7 @@ void GameService::Connect(Call& call, const IntArrayRequest& req) {
   myTickets.at(playerId).unknownUntil = 0;
   myTickets.at(playerId).silentLink = nullptr;
   server->BindLink(call.peer, playerId);
+  // This sends him the whole match, which comes behind the reply.
   call.AfterReply([match, playerId, link = call.peer] { match->Connect(*match->SeatOf(playerId), link); });
 }
 ANSWER(GAMA_CONNECT, &GameService::Connect)

@@ -27,7 +27,9 @@ bool Touches(const PhyInfo& shape, Vector3 origin, Quaternion rot, Vector3 point
   return gap.Length() <= radius;
 }
 
-Ground::Ground(const GameInfo& info) : myInfo(info), myMesh(NavMesh::Load(info.SceneName)) { LimitToCamp(false); }
+Ground::Ground(const GameInfo& info) : myInfo(info), myMesh(NavMesh::Load(info.SceneName)) {
+  LimitToCamp(false);  // sets myMask
+}
 Ground::~Ground() = default;
 
 void Ground::LimitToCamp(bool only) {

@@ -1,6 +1,7 @@
 // Answers what players ask for during a match, whatever its mode: to move, strike, throw, pick up, buy and wave. What
 // only one mode knows is answered beside that mode's rules. An answer of type int32_t is an error code, or 0 when the
-// request has been done. A `Fighter&` is whom the player's buttons steer now, an `OwnHero` always his hero.
+// request has been done. COMMAND names the request that a function answers. A `Fighter&` is whom the player's buttons
+// steer now, an `OwnHero` always his hero.
 
 #include "collection/collection_manager.h"
 #include "model/game_entity_manager.h"
@@ -53,6 +54,7 @@ Vector3 RequireFinite(Vector3 pos) {
 
 // ---- the way in, and the choice of heroes
 
+// The player's client has loaded the match, and can show the choice of heroes.
 static void Ready(Match& match, Seat& seat) { match.StartChoiceTimer(seat); }
 COMMAND(GAME_CLIENT_READY, Ready)
 
@@ -153,6 +155,7 @@ static int32_t AimedShot(Fighter& fighter, const AimAttackBtnRequest& req) {
 }
 COMMAND(GAME_BTN_AIM_ATTACK_UP, AimedShot)
 
+// This also ends the action that his weapon has for it, see WeaponBody::StartAiming.
 static void EndAiming(Fighter& fighter) { fighter.EndAction(MyActionType::Aim); }
 COMMAND(GAME_BTN_AIM_EXIT, EndAiming)
 
@@ -260,7 +263,7 @@ static void UseFromBag(OwnHero hero, const IntRequest& req) {
   auto& fighter = hero.fighter;
   Require(fighter.Can(Type::TouchItem), ErrCode::ACTION_DISCARD);
   auto& item = InBag(fighter, req.Val);
-  constexpr float kUseTime = 0.3f;
+  constexpr float kUseTime = 0.3f;  // seconds
   bool isCharm = item.entity->Info()->EntityType == EntityType::ItemBagPassive;
   Require(!isCharm, ErrCode::ITEM_CANNOT_TOUCH);
   bool needsGun = bool(item.entity.As<ItemBulletEntity>());
@@ -314,11 +317,13 @@ static auto CatchCharacter(Seat& seat, Fighter& fighter, const CatchCharacterReq
 }
 COMMAND(GAME_CATCH_CHARACTER, CatchCharacter)
 
-// The fighter lets go of the foe in his hands, without throwing him.
+// The fighter lets go of the foe in his hands, without throwing him. With empty hands there is nothing to end, here or
+// on the clients.
 static void DropCharacter(Fighter& fighter) {
   fighter.match.Announce<DropCharacterMsg>(MsgType::GAME_DROP_CHARACTER,
                                            [&](auto& msg) { msg.CharacterId = fighter.Id(); });
-  fighter.EndSilently(Type::CatchCharacter);  // Clients end it by the message above.
+  // Clients end this action by the message above. Its end also ends that of the foe, see Fighter::Catch.
+  fighter.EndSilently(Type::CatchCharacter);
 }
 COMMAND(GAME_DROP_CHARACTER, DropCharacter)
 
@@ -332,7 +337,7 @@ COMMAND(GAME_CATCH_WEAPON, CatchWeapon)
 // A client asks to let its hero fall. It finds the fall in the reply, and the other clients are told of it. At the end
 // all put him back where he fell.
 static auto Fall(Seat& seat, Fighter& fighter) {
-  constexpr float kLongestFall = 3;
+  constexpr float kLongestFall = 3;  // seconds
   Require(fighter.Can(Type::Move), ErrCode::ACTION_DISCARD);
   auto fall = Filled<FallActionEntity>([&](auto& it) {
     it.StartPos = fighter.Pos();

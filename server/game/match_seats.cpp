@@ -363,7 +363,7 @@ void Match::Connect(Seat& seat, const ServerFront::Link& link) {
 
   // In a camp a player without a choice has his hero already. His client then doesn't say when it is ready, so he gets
   // some seconds to load the scene and to look around.
-  constexpr float kTimeInCamp = 8;
+  constexpr float kTimeInCamp = 8;  // seconds
   if (phase == Phase::Choosing && seat.fighter)
     seat.choiceDeadline = std::min(seat.choiceDeadline, Now() + ToMilliseconds(kTimeInCamp));
 

@@ -40,7 +40,7 @@ class LastOne : public Mode {
   void FighterDied(Fighter& dead, Fighter* killer) override {
     if (!dead.seat) return Mode::FighterDied(dead, killer);  // a monster; players don't come back
     if (killer && killer->seat && killer->IsFoeOf(dead)) {
-      Award(*killer, 1);
+      Award(*killer, 1);  // for his own score; AddScore is for that of his side
       AddScore(killer->Faction(), 1);
     }
   }
@@ -90,7 +90,7 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
       if (!placed.Tag.empty()) SendMonster(placed);  // The match has placed all others itself.
   }
   void MatchStarted() override {
-    constexpr float kTimeBeforeRing = 60;
+    constexpr float kTimeBeforeRing = 60;  // seconds
     LastOne::MatchStarted();
     // The ring closes around the middle of the map.
     match.After(kTimeBeforeRing, [this] { match.Spawn(Ids().ClosingRing, /*pos=*/{}); });
@@ -102,7 +102,7 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
   // The money of a player lies where he fell. For a monster another one comes after a while.
   void FighterDied(Fighter& dead, Fighter* killer) override {
     constexpr int32_t kCoinsInPurse = 5;
-    constexpr float kTimeToNextMonster = 20;
+    constexpr float kTimeToNextMonster = 20;  // seconds
     LastOne::FighterDied(dead, killer);
     if (auto* home = myHomes.Get(dead.Id()))
       return match.After(kTimeToNextMonster, [this, home] { SendMonster(*home); });
@@ -113,12 +113,12 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
   }
 
   // At first each robot looks around in its part of the garden, and minds only those who come near. Else all would be
-  // over at once. An errand lets it move about up to `within` metres from the place. Without one the robot does what it
-  // likes.
+  // over at once. An errand lets it move about up to `within` metres from the place, and mind foes up to `sight` metres
+  // away. If it is urgent, the robot fights only those whom it meets on its way. Without one it does what it likes.
   std::optional<Errand> ErrandOf(Fighter& robot) override {
-    constexpr float kCalmTime = 60;
-    constexpr float kFirstSight = 3;
-    constexpr float kSightASecond = 0.12f;
+    constexpr float kCalmTime = 60;         // seconds
+    constexpr float kFirstSight = 3;        // metres
+    constexpr float kSightASecond = 0.12f;  // metres that are added each second
     if (!robot.seat) return {};
     // The ring closes, and it would be outside. So it goes to the middle of the map.
     Vector3 middle{};
@@ -170,7 +170,7 @@ class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
   }
 
   void Jump(Fighter& fighter) {
-    constexpr float kFallTime = 1.2f;
+    constexpr float kFallTime = 1.2f;  // seconds
     self.CharacterList.Remove(fighter.Id());
     fighter.EndAction(Type::RidePlane);
     auto fall = Filled<AnimationMoveActionEntity>([&](auto& it) {
@@ -247,10 +247,10 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
   // Each side roams its part of the circle and grows bolder with time, or all would be over before the poison comes. A
   // robot keeps to the player of its side, or to the first robot of it.
   std::optional<Errand> ErrandOf(Fighter& robot) override {
-    constexpr float kCalmTime = 20;
-    constexpr float kLeastSight = 2;
-    constexpr float kSightASecond = 0.1f;
-    constexpr float kNearMate = 4;
+    constexpr float kCalmTime = 20;        // seconds
+    constexpr float kLeastSight = 2;       // metres
+    constexpr float kSightASecond = 0.1f;  // metres that are added each second
+    constexpr float kNearMate = 4;         // metres
     float radius = info.PosionRadius[static_cast<size_t>(game.Step)];
     if (radius == 0) return {};  // There is no safe place left.
 

@@ -46,7 +46,7 @@ class TrainingNovice : public ModeOf<GameTrainingNovice, GameInfoTrainingNovice>
   // A robot plays for the player while his link is lost. It walks out by the gate as soon as that is suggested.
   std::optional<Errand> ErrandOf(Fighter&) override {
     if (!myTipIsShown) return {};
-    return Errand{.to = myGate->Pos(), .urgent = true, .within = 0};
+    return Errand{.to = myGate->Pos(), .urgent = true, .within = 0};  // 0 metres: to the very spot
   }
 
   void FighterDied(Fighter& dead, Fighter* killer) override {
@@ -98,7 +98,7 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
     for (auto& npc : info.NpcList) myCoaches.push_back(&AddNpc(npc));
   }
   void MatchStarted() override {
-    constexpr float kTimeForScript = 8;
+    constexpr float kTimeForScript = 8;  // seconds
     match.After(kTimeForScript, [this] {
       if (!myScriptLeads) BringFoes();
     });
@@ -166,7 +166,7 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
   }
 
   void SpawnEntity(const GuideSpawnEntityRequest& req) {
-    constexpr float kDropTime = 0.35f;
+    constexpr float kDropTime = 0.35f;  // seconds
     myScriptLeads = true;
     Require(info.PreloadEntityId.contains(req.EntityClassId), ErrCode::ENTITY_TYPE_NOT_SUPPORT);
     auto* taker = req.Arm ? &RequireThing<Fighter>(req.SourceId) : nullptr;
@@ -238,7 +238,7 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
   }
 
   static void Follow(Fighter& fighter, const Body& leader, Vector3 offset, float pace, bool looksAtHim) {
-    constexpr float kNear = 1;
+    constexpr float kNear = 1;  // metres
     fighter.SetRobotControl(true);
     // Called a few times a second, in place of the robot's own mind.
     fighter.robot->script = [=, &fighter, &leader] {

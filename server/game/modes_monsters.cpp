@@ -89,20 +89,21 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
     auto data = game.MonsterKillRecorder->GetGameData(killer->self);
     if (!data) return;  // No player's hero has killed it.
     ++(IsBoss(dead) ? data->BossKillCount : data->KillCount);
-    Award(*killer, 1);
+    Award(*killer, 1);  // a point for the player himself
   }
 
-  // Monsters go for the castle. The players' robots stand before it, and go for whoever
-  // comes near it.
+  // Monsters go for the castle. The players' robots stand before it, and go for whoever comes near it. An errand lets a
+  // robot move about up to `within` metres from the place. If it is urgent, the robot fights only those whom it meets
+  // on its way. It attacks its `prey` rather than others.
   std::optional<Errand> ErrandOf(Fighter& robot) override {
     bool isMonster = !robot.seat;
     if (isMonster && IsBoss(robot)) {  // Only a boss stops for foes on its way.
-      constexpr float kInItsWay = 4;
+      constexpr float kInItsWay = 4;   // metres
       return Errand{.to = myCastle->Pos(), .urgent = !robot.NearestFoe(kInItsWay), .within = 2};
     }
     if (isMonster) return Errand{.to = myCastle->Pos(), .urgent = true, .within = 1.5f, .prey = myCastle};
 
-    constexpr float kNear = 7;
+    constexpr float kNear = 7;    // metres from the castle, or from the robot
     constexpr float kBefore = 5;  // metres from the castle to the line of its defenders
     constexpr float kGap = 4;     // metres between two of them
     auto* besieger = myCastle->NearestFoe(kNear);
@@ -168,7 +169,7 @@ class Boss : public ModeOf<GameBoss, GameInfoBoss, Together> {
   }
   void FighterDied(Fighter& dead, Fighter* killer) override {
     if (&dead == myBoss) {
-      match.peace = true;
+      match.peace = true;  // Nobody can be hurt any more.
       return Win();
     }
     Mode::FighterDied(dead, killer);

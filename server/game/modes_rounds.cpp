@@ -24,7 +24,8 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
   void MatchStarted() override {
     for (auto& seat : match.seats) seat.fighter->SetMoney(info.StartMoney);
     // Clients open the screens of the match now. These must be there to hear of the first round, so it waits for them.
-    constexpr float kTimeToOpenScreens = 1;
+    // Until then nobody can be hurt (`peace`) or move.
+    constexpr float kTimeToOpenScreens = 1;  // seconds
     match.peace = true;
     Freeze(kTimeToOpenScreens + kStepTime);  // up to the first step of the round
     match.After(kTimeToOpenScreens, [this] { StartRound(); });
@@ -56,7 +57,7 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
 
     // Clients cover the field for the next round some seconds after a goal. After the last round they must not get
     // there.
-    constexpr float kLastRoundShown = 3;
+    constexpr float kLastRoundShown = 3;  // seconds
     auto interval = static_cast<float>(info.MatchInterval);
     match.After(last ? std::min(interval, kLastRoundShown) : interval, [this, last] {
       if (last) return match.Finish(LeadingFaction());
@@ -110,7 +111,7 @@ class TeamArena : public ModeOf<GameTeamArena, GameInfoTeamArena, Rounds> {
   }
   // Robots do what they like, but leave the poison in time for the strip in the middle.
   std::optional<Errand> ErrandOf(Fighter& robot) override {
-    constexpr float kMargin = 1.5f;
+    constexpr float kMargin = 1.5f;  // metres
     float room = Safe().size.y / 2 - kMargin;
     if (!game.IsStarted || room <= 0 || !IsPoisoned(robot, kMargin)) return {};
     return Errand{.to = {robot.Pos().x, 0, info.SafeCenter.y}, .urgent = true, .within = room};
@@ -129,7 +130,7 @@ class TeamArena : public ModeOf<GameTeamArena, GameInfoTeamArena, Rounds> {
   // Nobody moves while the clients name the round, until they say "Go!". Before the first round they have counted down
   // instead.
   void StartRound() override {
-    constexpr float kTimeToGo = 1.2f;
+    constexpr float kTimeToGo = 1.2f;  // seconds
     Rounds::StartRound();
     if (myRound > 1) Freeze(kTimeToGo);
   }
@@ -228,7 +229,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
 
     // Whoever moves away or can't go on must begin anew.
     work.onStep = [this, &fighter, start = fighter.Pos()](float) {
-      constexpr float kMostMove = 0.5f;
+      constexpr float kMostMove = 0.5f;  // metres
       bool hasMoved = Distance(start, fighter.Pos()) > kMostMove;
       if (!CanPlantOrDefuse(fighter) || !fighter.Can(Type::Skill) || hasMoved) StopWork(fighter);
       return kGoesOn;  // The work is only done when its time is over.
@@ -253,8 +254,10 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     if (message == VoiceMsgType::AssembleB) myCalledSites[caller.Faction()] = 1;
   }
 
+  // Where a robot is to be, and up to how many metres from there it moves about (`within`). On an urgent errand it
+  // fights only those whom it meets on its way. It attacks its `prey` rather than others.
   std::optional<Errand> ErrandOf(Fighter& robot) override {
-    if (!game.IsStarted) return {};
+    if (!game.IsStarted) return {};  // between two rounds
     return myBomb->isPlanted ? ErrandAtBomb(robot) : ErrandBeforeBomb(robot);
   }
 
@@ -265,7 +268,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   // The bomb ticks. Attackers guard it, defenders defuse it, and all run in its last seconds. For an attacker TryWork
   // does nothing here.
   Errand ErrandAtBomb(Fighter& robot) {
-    constexpr float kTimeToRun = 3;
+    constexpr float kTimeToRun = 3;  // seconds
     float timeLeft = SecondsToBlast();
     // With foes around it fights first, unless it would then be too late to defuse.
     bool isLastChance = timeLeft < info.DisposeTime + kTimeToRun;
@@ -350,7 +353,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     myPlanter = &fighter;
     Bomb().RelativePlaceTime = match.Now();
     ++game.PlaceC4CountDict[fighter.PlayerId()];
-    Award(fighter, info.PlaceC4Score);
+    Award(fighter, info.PlaceC4Score);  // for the player's own score; only a won round counts for his side
     AnnounceBomb(MsgType::GAME_PLACE_C4, C4State::Start, fighter);
   }
 
@@ -389,7 +392,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
       shop->SetOpen(true);
     }
 
-    // The attackers carry the bomb in turn.
+    // The attackers carry the bomb in turn. Each round has a new one, as Reset removes the last one.
     std::vector<Fighter*> attackers;
     for (auto& seat : match.seats)
       if (Attacks(seat.Faction())) attackers.push_back(seat.fighter);
@@ -501,8 +504,10 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
     myCallTime = match.Now();
   }
 
+  // All errands are urgent here: on its way a robot fights only those whom it meets. At the place it moves about up to
+  // `within` metres away.
   std::optional<Errand> ErrandOf(Fighter& robot) override {
-    if (!game.IsStarted) return {};
+    if (!game.IsStarted) return {};                          // between two rounds
     Vector3 goal = GateOf(/*faction=*/1 - robot.Faction());  // the foes'
     Vector3 ball = myBall->Pos();
     auto* carrier = myBall->owner;
@@ -530,7 +535,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
   }
 
  private:
-  static constexpr float kKickOffTime = 2;
+  static constexpr float kKickOffTime = 2;   // seconds
   static constexpr float kBarHeight = 1.8f;  // A ball above that is out of reach, and flies over the goal.
 
   // The places where foes come back lie on the way to the goals.
@@ -548,7 +553,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
 
   // Whether no foe can reach a ball that is kicked there.
   bool IsOpen(const Fighter& from, Vector3 to) const {
-    constexpr float kReach = 1.3f;
+    constexpr float kReach = 1.3f;  // metres
     Vector3 dir = Towards(from.Pos(), to);
     return match.ground.IsClear(from.Pos(), to) && std::ranges::none_of(match.fighters, [&](auto* foe) {
              float along = Vector3::Dot(Flat(foe->Pos() - from.Pos()), dir);
@@ -581,15 +586,15 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
   }
 
   bool HasCalled(const Fighter& fighter) const {
-    constexpr float kCallTime = 5;
+    constexpr float kCallTime = 5;  // seconds
     return &fighter == myCaller && match.SecondsSince(myCallTime) < kCallTime;
   }
 
   // To whom a robot would pass: whoever has called, or else the free mate who is nearest to the goal. Null for nobody.
   Fighter* BestMate(const Fighter& robot, Vector3 goal) const {
-    constexpr float kShortestPass = 3;
-    constexpr float kLongestPass = 15;
-    constexpr float kFree = 2;  // metres without a foe
+    constexpr float kShortestPass = 3;  // metres
+    constexpr float kLongestPass = 15;  // metres
+    constexpr float kFree = 2;          // metres without a foe
     auto worth = [&](auto& mate) { return (HasCalled(mate) ? 100 : 0) - Distance(mate.Pos(), goal); };
     Fighter* best = nullptr;
     for (auto& seat : match.seats) {
@@ -618,6 +623,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
   void StartRound() override {
     Rounds::StartRound();
     Freeze(kKickOffTime);
+    // That of the last round is gone: Reset removes it like all weapons that somebody has used.
     myBall = &match.Add<WeaponBody>(info.BallClassID, info.BallPos, Quaternion::Identity());
     myCarrier = nullptr;
     myPasser = nullptr;
@@ -645,7 +651,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
 
   // The nearest one who touches the ball gets it. Whoever has just kicked or lost it must wait for a moment.
   void TryGiveBall() {
-    constexpr float kTimeToWait = 0.8f;
+    constexpr float kTimeToWait = 0.8f;  // seconds
     auto& reach = *myBall->entity.To<WeaponBallEntity>().BallInfo()->AutoPickPhyInfo;
     bool lastMustWait = myBall->Doing(Type::WeaponFly) || match.SecondsSince(myLoseTime) < kTimeToWait;
     Fighter* taker = nullptr;

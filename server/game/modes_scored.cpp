@@ -23,9 +23,9 @@ class TeamNormal : public ModeOf<GameTeamNormal, GameInfoTeamNormal> {
     Mode::FighterDied(dead, killer);
     if (!IsKill(dead, killer)) return;
     int32_t points = info.GetScore(dead.self.Level);
-    Award(*killer, points);
+    Award(*killer, points);  // for his own score; AddScore is for that of his side
     // AddScore tells that the side has enough points to win. Until the delay is over, the other side can still
-    // overtake.
+    // overtake. Each further kill can start another such delay, but the first one to be over ends the match.
     if (AddScore(killer->Faction(), points))
       match.After(info.CheckCompleteDelay, [this] { match.Finish(LeadingFaction()); });
   }
@@ -50,7 +50,7 @@ class TeamStar : public ModeOf<GameTeamStar, GameInfoTeamStar> {
 
   void FighterDied(Fighter& dead, Fighter* killer) override {
     Mode::FighterDied(dead, killer);
-    if (!dead.seat) return;
+    if (!dead.seat) return;  // It was no player's hero, and had no stars.
     int32_t stars = StarsOf(dead);
     if (IsKill(dead, killer)) {
       int32_t won = 1 + stars / 2;  // Of an odd number, the star in the middle is lost to both.
@@ -67,7 +67,8 @@ class TeamStar : public ModeOf<GameTeamStar, GameInfoTeamStar> {
 
   std::optional<Errand> ErrandOf(Fighter& robot) override {
     // The leader goes home, his foes hunt him, and his mates guard him. Each moves about up to `within` metres from the
-    // place. While there is no leader, the robots do what they like.
+    // place. On an urgent errand a robot fights only those whom it meets on its way. While there is no leader, the
+    // robots do what they like.
     if (!myLeader) return {};
     if (myLeader == &robot) return Errand{.to = StartOf(*robot.seat).pos, .urgent = true, .within = 3};
     if (robot.IsFoeOf(*myLeader)) return Errand{.to = myLeader->Pos(), .urgent = true, .within = 6, .prey = myLeader};

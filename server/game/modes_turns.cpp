@@ -12,12 +12,13 @@ class InTurn : public Mode {
   using Mode::Mode;
 
   void FighterDied(Fighter& dead, Fighter* killer) override {
-    if (!dead.seat) return Mode::FighterDied(dead, killer);
-    if (killer && killer->seat && killer->IsFoeOf(dead)) Award(*killer, 1);
-    AddScore(/*faction=*/1 - dead.Faction(), 1);
+    if (!dead.seat) return Mode::FighterDied(dead, killer);  // It was a helper. Only heroes have a seat.
+    if (killer && killer->seat && killer->IsFoeOf(dead)) Award(*killer, 1);  // the player's own score
+    AddScore(/*faction=*/1 - dead.Faction(), 1);  // the score of the other side, whoever has felled him
     ++myReplacementsDue[dead.Faction()];
     // The next hero comes in the fallen one's place, after a count-down that clients show. A side without one, and with
-    // nobody left in the match, has lost.
+    // nobody left in the match, has lost. With 0 seconds this still waits until the blow that has felled him is over:
+    // it may hit others, too, and the end of the match would spare them.
     match.After(HasNext(*dead.seat) ? float{kSecondsToEnter} : 0, [this, &seat = *dead.seat] {
       --myReplacementsDue[seat.Faction()];
       auto* next = Replace(seat);
@@ -42,6 +43,7 @@ class SoloInTurn : public ModeOf<GameSoloInTurn, GameInfoSoloInTurn, InTurn> {
 
  private:
   // The heroes come in the order of the line-up, so the number of the fallen is the index of the next one.
+  // DieCount includes the hero who has just fallen.
   bool HasNext(const Seat& seat) const override { return seat.lineUp.HasIndex(seat.data->DieCount); }
   Fighter* Replace(Seat& seat) override {
     auto turn = static_cast<size_t>(seat.data->DieCount);

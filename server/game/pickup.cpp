@@ -20,7 +20,7 @@ bool ReplacesWornAccessory(const Fighter& fighter, int32_t accessoryId) {
 }
 
 Vector3 BehindHim(const Fighter& fighter) {
-  constexpr float kOutOfReach = 2;
+  constexpr float kOutOfReach = 2;  // metres
   return fighter.match.ground.Nearest(fighter.Pos() - Ahead(fighter.Rot()) * kOutOfReach);
 }
 
@@ -150,6 +150,8 @@ void Pickup::Wear(Fighter& fighter) {
   for (auto* other : std::vector(fighter.carried))  // a copy, as Drop takes them from the list
     if (Displaces(ClassId(), other)) other->Drop(BehindHim(fighter));
 
+  // One action runs on the fighter and one on the accessory. A cookie is the number of one running action, by which it
+  // is ended.
   auto& accessory = entity.To<AccessoryEntity>();
   int32_t wearCookie =
       fighter.StartAction<WearAccessoryActionEntity>([&](auto& it) { it.AccessoryId = Id(); }).Cookie();
@@ -202,8 +204,8 @@ void Pickup::Drop(Vector3 pos) {
 }
 
 void Pickup::Step() {
-  constexpr float kFallTime = 0.7f;
-  constexpr float kReach = 1;
+  constexpr float kFallTime = 0.7f;  // seconds
+  constexpr float kReach = 1;        // metres
   if (owner) return Place(owner->Pos());
   Body::Step();  // A stream may carry it.
 

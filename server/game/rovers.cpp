@@ -119,7 +119,7 @@ class Sweeper : public Rover<SweepRobotEntity, SweepRobotInfo> {
   float HitRadius() const override { return gone ? 0 : info.RtBodyPhyInfo.To<PhyCircleInfo>().Radius; }
 
   void Step() override {
-    constexpr float kRaceTime = 4;
+    constexpr float kRaceTime = 4;  // seconds
     float seconds = match.SecondsSince(self.RelativeStartTime);
     bool races = self.Speed != info.Speed;
     Roll(self.StartAnimTime + seconds * self.Speed, /*hurts=*/races);

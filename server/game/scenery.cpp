@@ -106,7 +106,7 @@ class Target : public BodyOf<ActionBattleEntity, ActionBattleInfo> {
     if (self.Hp > 0) return;
     self.Hp = Formula::GetProp(info.PropDict, PropType::MaxHp);
     ShowAction(Filled<ReliveActionEntity>([](auto& it) {
-      it.HpPercent = 1;
+      it.HpPercent = 1;  // In spite of its name it is a share: 1 is its full health.
       it.EffectId = Ids().TargetRises;
     }));
   }

@@ -15,7 +15,7 @@ using Type = MyActionType;
 
 WeaponBody::WeaponBody(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : BodyOf(match, classId, pos, rot) {
   Formula::CALC_WEAPON_PROP(self);
-  self.Quality = info.Quality;
+  self.Quality = info.Quality;  // how much wear and damage it can take until it breaks
   LieAt(pos);
 
   // It comes loaded, charged and whole. A gun has a magazine (Bullet) and maybe a reserve (Clip), both as shares.
@@ -33,6 +33,7 @@ WeaponBody::WeaponBody(Match& match, int32_t classId, Vector3 pos, Quaternion ro
 
 bool WeaponBody::IsOnGround() const {
   if (owner || gone) return false;
+  // Disable: it has broken, and BringAnother brings it back later.
   for (auto type : {Type::WeaponFly, Type::Catched, Type::Disable, Type::Fall})
     if (Doing(type)) return false;
   return true;
@@ -103,7 +104,8 @@ void WeaponBody::GiveTo(Fighter& fighter, bool picked) {
   LeaveGround();
 
   // One action runs on the fighter and one on the weapon. The end of the weapon's takes it out of his hand, and ends
-  // the fighter's, too (`armed.onEnd`). So whoever wants to end both ends the weapon's.
+  // the fighter's, too (`armed.onEnd`). So whoever wants to end both ends the weapon's. A cookie is the number of one
+  // running action.
   owner = &fighter;
   lastOwner = &fighter;
   fighter.weapon = this;
@@ -122,9 +124,10 @@ void WeaponBody::GiveTo(Fighter& fighter, bool picked) {
     it.CharacterId = fighter.Id();
     it.ArmWeaponActionCookie = holdCookie;
   });
-  // The weapon leaves his hand again: he has thrown, dropped or stowed it.
+  // The weapon leaves his hand again: he has thrown, dropped or stowed it. All that he does with it ends first, while
+  // it is still his: whoever hides in a weapon, for example, must have one.
   armed.onEnd = [this, &fighter, holdCookie](bool) {
-    Refresh();  // This sets its size by its owner for the last time, and it keeps that.
+    Refresh();  // Sets its size by its owner. Without an owner the weapon keeps this size.
 
     if (onAttackRelease) {  // He was charging it, and has to give that up.
       auto release = std::exchange(onAttackRelease, nullptr);
@@ -141,7 +144,8 @@ void WeaponBody::GiveTo(Fighter& fighter, bool picked) {
   if (picked && fighter.seat && !IsBall()) fighter.seat->data->RecordWeaponPick(ClassId());
 }
 
-// The last owner's kits go, and the new one's take their place. A skin stays until somebody comes who has chosen
+// Kits are parts that a player has built into weapons of this kind. The last owner's go, and the new one's take their
+// place. A skin stays until somebody comes who has chosen
 // another.
 void WeaponBody::LoadKitsOf(const Fighter& fighter) {
   self.UnloadKits();
@@ -173,6 +177,7 @@ void WeaponBody::Stow(Fighter& fighter) {
   };
 }
 
+// The ends of these two actions take the weapon from its owner, see `onEnd` in GiveTo and Stow.
 void WeaponBody::LeaveOwner() {
   EndAction(Type::WeaponArmed, EndInfoHere());
   EndAction(Type::WeaponSpared, EndInfoHere());
@@ -197,16 +202,18 @@ void WeaponBody::Drop(Vector3 pos) {
 
 // Shows how it comes out of the fighter's hands and falls down there.
 void WeaponBody::Hop(const Fighter& from, Vector3 to) {
-  constexpr float kHopTime = 0.35f;
-  LieAt(to);  // For Drop it lies there already, but not for other callers.
+  constexpr float kHopTime = 0.35f;  // seconds
+  LieAt(to);                         // For Drop it lies there already, but not for other callers.
   StartAction<WeaponDropActionEntity>([&](auto& it) { it.SourceId = from.Id(); }, kHopTime);
 }
 
 // ---- flying
 
+// The start of the flight takes the weapon from the thrower's hand: by the rules of state_mutex_weapon.csv it ends the
+// action WeaponArmed, see GiveTo.
 void WeaponBody::Throw(const Aim& aim, float lob) {
-  constexpr float kThrowTime = 0.3f;
-  auto& thrower = *lastOwner;  // A weapon that is thrown out of a net has no owner.
+  constexpr float kThrowTime = 0.3f;  // seconds
+  auto& thrower = *lastOwner;         // A weapon that is thrown out of a net has no owner.
   thrower.Face(aim.rot);
   thrower.StartAction<ThrowWeaponActionEntity>(
       [&](auto& it) {
@@ -222,7 +229,7 @@ void WeaponBody::Throw(const Aim& aim, float lob) {
 
 // Kicks it in a high arc. The track holds the arc, and is stretched to the length of the kick.
 void WeaponBody::Lob(Fighter& kicker, Quaternion rot, float length) {
-  constexpr float kSpeed = 13;
+  constexpr float kSpeed = 13;  // metres a second
   Vector3 from = kicker.Pos();
   auto flight = Filled<WeaponFlyActionEntity>([&](auto& it) {
     it.SourceEntityId = kicker.Id();
@@ -358,7 +365,7 @@ bool WeaponBody::StrikeInFlight(Fighter& thrower, Vector3 from, bool back, std::
 // The weapon breaks if it is worn out, or is caught if it has come back to a free hand. Else it stays where it has come
 // down.
 void WeaponBody::EndFlight(Fighter& thrower, bool isHome, bool hasStruck) {
-  constexpr float kCatchTime = 0.25f;
+  constexpr float kCatchTime = 0.25f;  // seconds
   // A lit firecracker that has missed lies there until its fuse has burnt down. One that has struck sticks to its
   // victim.
   auto* status = Doing(Type::Status);
@@ -418,9 +425,9 @@ void WeaponBody::Break(Fighter& by) {
 
 // A weapon that belongs to the map is there again after a while: a plane brings it.
 void WeaponBody::BringAnother() {
-  constexpr float kTimeAway = 25;
-  constexpr float kTimeOfFlight = 3;
-  StartAction(New<DisableActionEntity>());
+  constexpr float kTimeAway = 25;           // seconds until the plane comes
+  constexpr float kTimeOfFlight = 3;        // seconds from then until the weapon is there
+  StartAction(New<DisableActionEntity>());  // Meanwhile nobody can take it, see IsOnGround.
   match.After(kTimeAway, [this] {
     if (gone) return;  // Between two rounds it may have been removed.
     // For clients the same kind of action first shows the plane, and then brings the weapon back.
@@ -428,6 +435,7 @@ void WeaponBody::BringAnother() {
     match.After(kTimeOfFlight, [this] {
       if (gone) return;
       self.Quality = info.Quality;
+      // In spite of its name HpPercent is a share: 1 is a whole weapon.
       ShowAction(Filled<ReliveActionEntity>([](auto& it) { it.HpPercent = 1; }));
       EndAction(Type::Disable);
     });
