@@ -139,6 +139,7 @@ void CompetitionStateManager::UpdateAllState() {
 // The player is connected again. What the server has told while the link was lost never came. A result that had come
 // before is shown now. How the tournament and a vote on giving up stand, the server is asked.
 void CompetitionStateManager::CatchUp() {
+  // The new record has cleared the player's statuses, and so the bar that counts down the last minute of his match.
   MyEventManager_BeforeGameApply();
   auto windows = WindowManager::Instance();
   if (!windows || World::SceneName() != MySceneManager::Instance()->LobbyScene()) return;
@@ -146,7 +147,8 @@ void CompetitionStateManager::CatchUp() {
   // An open bracket marks the player's own team, and its title names the group. Both were forgotten with his old
   // record. The request itself keeps them when the answer comes.
   if (PlayerStatus == PlayerCompetitionStatus::Started)
-    Query::QueryCompetitionSubIndex(/*compId=*/0, /*subComId=*/0, /*includeHierarchy=*/true, [](auto&, int32_t) {});
+    Query::QueryCompetitionSubIndex(/*compId=*/0, /*subComId=*/0, /*includeHierarchy=*/true,
+                                    [](auto& /*rep*/, int32_t /*errCode*/) {});
   // An open window of a vote closes if that is over by now.
   if (PlayerStatus == PlayerCompetitionStatus::Started || windows->IsWindowPopup(W::COMPETITION_EXITVOTE_PANEL))
     OperPlayerCompetitionGiveup::Query(/*groupLevel=*/0, /*groupIndex=*/0, {this, ShowVote});
@@ -208,7 +210,7 @@ void CompetitionStateManager::ShowWhereItStands(Callback<void()> then) {
                           }};
   // The result shall lie above the window of the group, so it waits for that one, also if that fails.
   if (PlayerStatus == PlayerCompetitionStatus::Started)
-    return OpenOwnGroup(/*withHierarchy=*/true, [finish](int32_t) { finish(); }, finish);
+    return OpenOwnGroup(/*withHierarchy=*/true, [finish](int32_t /*errCode*/) { finish(); }, finish);
   if (PlayerStatus == PlayerCompetitionStatus::SignUp)
     WindowManager::Open<CompetitionPreparePanel>()->Init(CompetitionId);
   finish();
@@ -296,7 +298,7 @@ void CompetitionStateManager::MyEventManager_BeforeGameApply() {
   MeManager::Instance()->SetPlayerStatus(::PlayerStatus::InCompetitionGameCountDown, /*param=*/nullptr);
 }
 
-void CompetitionStateManager::OnGameComplete(int32_t) {
+void CompetitionStateManager::OnGameComplete(int32_t /*winFaction*/) {
   if (auto& game = MeManager::MainGame()) game->OnGameComplete.Remove(this, &CompetitionStateManager::OnGameComplete);
   MeManager::Instance()->CancelPlayerStatus(::PlayerStatus::InCompetitionGameCountDown);
 }

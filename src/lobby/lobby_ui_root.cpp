@@ -120,7 +120,7 @@ void LobbyUIRoot::Init() {
 
 void LobbyUIRoot::HandlePlayerUpdate() {
   OperPlayerChatSubscribeAuto::DoOperation();  // The server puts the player into a world channel of the chat.
-  Me().OnPlayerItemUpdate.Add(this, [this](Player&, PlayerItemType type, DCSourceOperate, int32_t) {
+  Me().OnPlayerItemUpdate.Add(this, [this](Player&, PlayerItemType type, DCSourceOperate, int32_t /*delta*/) {
     if (type == PlayerItemType::CreditScore && RootUIReady) TellLostCredit();
   });
 }
@@ -218,7 +218,7 @@ bool LobbyUIRoot::CheckServerVersion() {
 }
 
 void LobbyUIRoot::Instance_OnServerVersionUpdated() { CheckServerVersion(); }
-void LobbyUIRoot::MyEventManager_OnReEnterGame(int32_t) { LobbyManager::ResumeGame(); }
+void LobbyUIRoot::MyEventManager_OnReEnterGame(int32_t /*classId*/) { LobbyManager::ResumeGame(); }
 void LobbyUIRoot::ConnectManager_OnAnyConnectGameFailed(int32_t errCode) { LobbyManager::ShowFailure(errCode); }
 void LobbyUIRoot::HandleOnTeamCreate() { TeamManager::Instance()->PopupNewTeamPanel(); }
 
@@ -473,7 +473,8 @@ void LobbyUIRoot::TryUpdateSeason() {
   bool isOver = SeasonManager::CalcSeason(TimeManager::GetDateTime(), season).Id != season;
   if (myAsksForSeason || (myHasAskedForSeason && !isOver)) return;
   myAsksForSeason = myHasAskedForSeason = true;
-  auto answered = [this](const Ref<PlayerSeasonUpdateResponse>& rep, int32_t, int32_t preRank, int32_t preScore) {
+  auto answered = [this](const Ref<PlayerSeasonUpdateResponse>& rep, int32_t /*errCode*/, int32_t preRank,
+                         int32_t preScore) {
     myAsksForSeason = false;
     AwaitNextSeason();
     if (rep)  // null if the player's season goes on, or the request has failed
@@ -555,10 +556,10 @@ void LobbyUIRoot::Instance_OnFunctionOpen(const LimitFunction& function) {
       break;
     }
     default:
-      return;  // All else opens without a window that tells of it.
+      return;  // Nothing else is announced, so no other type comes here.
   }
-  // Until its window is seen, the function stays in the list. A team may take the player into the next match before
-  // that, and then the next visit to the lobby tells him.
+  // Until its window is seen, the function stays in NewLobbyFunctionList. A team may take the player into the next
+  // match before that, and then the next visit to the lobby tells him (FollowUnlocks).
   auto seen = [function](Node& shown) {
     FunctionOpenManager::NotifyLobbyFunctionOpenEnd(function);
     if (function.FunctionType == FunctionType::Game) shown.Get<LevelUpGameImage>()->Init(function.Index);

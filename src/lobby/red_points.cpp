@@ -158,7 +158,7 @@ void MultiRedPointMsg::CheckEnable() {
   Show(std::ranges::any_of(myTriggers, [](auto trigger) { return RedPointManager::Instance()->GetTrigger(trigger); }));
 }
 
-void MultiRedPointMsg::TriggerUpdateHandler(RedPointTrigger trigger, bool) {
+void MultiRedPointMsg::TriggerUpdateHandler(RedPointTrigger trigger, bool /*value*/) {
   if (myTriggers.contains(trigger)) CheckEnable();
 }
 
@@ -175,6 +175,7 @@ void RPClickTrigger::ClickHandler(Node&) {
   if (Me().Level >= myLevelLimit) RedPointManager::Instance()->SetTrigger(myTrigger, myClickValue, /*save=*/true);
 }
 
+// Called with each new record of the player, as after a reconnect.
 void LobbyUIRedPoint::HandlePlayerUpdate() {
   Me().OnFansCountUpdate.Add(this, &LobbyUIRedPoint::MeManager_MainPlayer_OnFansCountUpdate);
   CheckNewFans();

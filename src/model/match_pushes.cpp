@@ -64,7 +64,7 @@ static void MsgGameEntityAppear(Game& game, const EntityAppearMsg& msg) {
     return LogUtils::Error("MsgGameEntityAppear entity already exist, id: {}, class_id: {}", entity->Id,
                            entity->_ClassID);
   Enter(game, entity);
-  entity->Apply();
+  entity->Apply();  // puts its state onto its object in the scene
   game.OnAddEntity(entity);
   if (entity->GameObject) entity->GameObject->PlayAppear();
 }
@@ -240,15 +240,15 @@ static void MsgGameChangeCharacter(Game& game, const GameIntListMsg& msg) {
   auto player = FindOrLog(msg.ValList[0], "MsgGameChangeCharacter");
   if (!player) return;
   int32_t classId = msg.ValList[1];
-  int32_t experienceCard = msg.ValList[2];
-  int32_t slot = msg.ValList[3];
+  int32_t trialCardId = msg.ValList[2];  // of a card that lends the player a hero whom he doesn't have; 0: none
+  int32_t lineUpSlot = msg.ValList[3];   // In some modes a player brings several heroes.
   player->CharacterClassId = classId;
-  player->ExperienceCardId = experienceCard;
+  player->ExperienceCardId = trialCardId;
   if (auto* duel = dynamic_cast<GameSoloInTurn*>(&game)) {
     duel->AddLineUp(player->PlayerId);
-    duel->SetLineUp(player->PlayerId, slot, classId);
+    duel->SetLineUp(player->PlayerId, lineUpSlot, classId);
   }
-  MeSession::Instance()->OnSelectCharacter(player, classId, experienceCard, slot);
+  MeSession::Instance()->OnSelectCharacter(player, classId, trialCardId, lineUpSlot);
 }
 GAME_PUSH(GAME_CHANGE_CHARACTER, MsgGameChangeCharacter)
 

@@ -37,8 +37,10 @@ REGISTER_COMPONENT(MatchOptions)
 
 void MatchOptions::Started() {
   if (!MySettingManager::Instance() || MeManager::Instance()->IsObserve) return;
+  // MySettingManager has the options of this match, and SettingManager the settings that last.
   MySettingManager::Instance()->OnThrowBtnUpdated.Add(this, &MatchOptions::ShowParts);
-  SettingManager::OnSettingChanged.Add(this, [this](const Text&) { ShowParts(); });
+  SettingManager::OnSettingChanged.Add(this, [this](const Text& /*key*/) { ShowParts(); });
+  // The button does what the first one for throwing does, which is called A.
   myThrowBtn->OnDown.Add(this, [](PointerEvent& e) { MyControlManager::Instance()->OnBtnADown(&e); });
   myThrowBtn->OnUp.Add(this, [](PointerEvent& e) { MyControlManager::Instance()->OnBtnAUp(&e, /*canceled=*/false); });
   ShowParts();

@@ -12,7 +12,7 @@ REGISTER_COMPONENT(TeamManager)
 void TeamManager::Created() {
   SetInstance();
   OnKicked.Add(this, &TeamManager::Ended);
-  OnDismissed.Add(this, [this](const Text& key, bool) {
+  OnDismissed.Add(this, [this](const Text& key, bool /*immediate*/) {
     Ended();
     if (!key.empty()) MessageDialog::Popup(LanguageManager::TextOrItself(key));
   });
@@ -27,7 +27,7 @@ void TeamManager::Created() {
 // The player has no team any more. That isn't left to the team's window, which hears nothing while it is covered.
 void TeamManager::Ended() {
   myShownTeamId = 0;
-  myCloseQuestion();
+  myCloseQuestion();  // the one that Ask has opened, if it is still there
   constexpr std::string_view kTeamCode = "TeamQRCodePanel";
   // The chat may show the team's channel.
   for (auto window : {WindowName::TEAM_INVITE_PANEL, WindowName::TEAM_PUBLISH_SETTING_PANEL,
@@ -52,7 +52,8 @@ void TeamManager::LeaveTeam() {
 
 static void PopupCompetitionTeam(const CompetitionPlayerStatusResponse& rep) {
   WindowManager::Open<CompetitionPreparePanel>()->Init(rep.CompetitionId);
-  // The player may have been looking at a prize, whose window is closed by now. The next prize that waits can come.
+  // A player who has just joined may have been looking at a prize. Its window was closed with all others, so the next
+  // prize that waits can come now.
   if (auto lobby = LobbyUIRoot::Instance()) lobby->CheckPopupNextReward();
 }
 

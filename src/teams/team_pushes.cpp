@@ -170,6 +170,6 @@ static void MsgPlayerBeInviteGame(Player& me, const PlayerInviteJoinTeamMsg& msg
   me.AddRecentlyPlayer(msg.PlayerInfo->PlayerId);
   if (LobbyUIRoot::Instance()) return ShowInvitation(msg);
   sMissedInvitation = {me.Id, TimeManager::GetTime(), msg};
-  MyEventManager::OnLobbyUIInited.Add(ShowMissedInvitation);
+  MyEventManager::OnLobbyUIInited.Add(ShowMissedInvitation);  // A second Add replaces the first.
 }
 PLAYER_PUSH(PLAYER_BE_INVITE_GAME, MsgPlayerBeInviteGame)

@@ -164,9 +164,11 @@ void ActionAgent::ClearAction() {
   myHandler->Actions.clear();
 }
 
-// The object leaves the match. Its actions are dropped without their EndImpl, but listeners hear that they have ended.
+// The object leaves the match. Its actions are dropped without their EndImpl, which is for an object that goes on: it
+// would still move the object, for instance. But listeners hear that the actions have ended.
 void ActionAgent::OnRemove() {
-  myRemoved = true;  // From now on the records of the actions stay as they are (ForgetRecord).
+  // From now on ForgetRecord leaves the records of the actions alone. They go with the record of the object.
+  myRemoved = true;
   for (auto& action : TakeAll()) {
     action->Abandon(/*withScene=*/false);
     FireActionEnd(*action, /*isBreak=*/true);

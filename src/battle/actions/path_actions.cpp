@@ -49,12 +49,14 @@ void AnimationMoveAction::StartImpl() {
   auto& record = *myActionEntity;
   // NavMove shoves a character over the ground; otherwise the object is set to each point of its path.
   if (!myCharacter) record.NavMove = false;
-  StartPos = record.NavMove ? record.StartPos : ObjectNode()->Position();  // Only with NavMove the record tells it.
+  // Only with NavMove the record tells where the path begins. Any other path leads to its target from where the object
+  // stands now, also if the player has joined the match while the object was on its way.
+  StartPos = record.NavMove ? record.StartPos : ObjectNode()->Position();
   PrePos = StartPos;
   if (record.NavMove)
     StartFrom(*myCharacter, StartPos, myRestored);
   else
-    BlockMovement(myCharacter);
+    BlockMovement(myCharacter);  // Nothing happens for an object that is no character.
   myEffect = PlayEffect(record.EffectId);
 }
 
@@ -78,7 +80,7 @@ void AnimationMoveAction::UpdateImpl() {
   if (record.UseRot) myObject->SetRotation(pose.rot);
 }
 
-void AnimationMoveAction::EndImpl(bool, BaseAction*) {
+void AnimationMoveAction::EndImpl(bool /*isBreak*/, BaseAction* /*nextAction*/) {
   Guard([&] { UpdateImpl(); });  // takes the object as far as its way has led by now
   if (!myActionEntity->NavMove) AllowMovement(myCharacter);
 }
@@ -90,7 +92,7 @@ void AnimationGlobalMoveAction::UpdateImpl() {
   myShouldEnd = pose.over;
 }
 
-void AnimationGlobalMoveAction::EndImpl(bool, BaseAction*) { AllowMovement(myCharacter); }
+void AnimationGlobalMoveAction::EndImpl(bool /*isBreak*/, BaseAction* /*nextAction*/) { AllowMovement(myCharacter); }
 
 void SkillMoveAction::StartImpl() {
   auto& record = *mySkillActionEntity;
@@ -138,7 +140,7 @@ void MoveToTargetAction::UpdateImpl() {
   Place(*myObject, pose.pos, pose.rot);
 }
 
-void MoveToTargetAction::EndImpl(bool, BaseAction*) {
+void MoveToTargetAction::EndImpl(bool /*isBreak*/, BaseAction* /*nextAction*/) {
   if (IsMainCharacter(myCharacter)) AllowMovement(myCharacter);
 }
 
@@ -155,7 +157,7 @@ void DriftingActionBase::Drift(const Vector3& start, int32_t effectId) {
   BlockMovement(myCharacter);
 }
 
-void DriftingActionBase::EndImpl(bool, BaseAction*) { AllowMovement(myCharacter); }
+void DriftingActionBase::EndImpl(bool /*isBreak*/, BaseAction* /*nextAction*/) { AllowMovement(myCharacter); }
 void DriftingActionBase::Release() {
   if (myDriftingEffect) myDriftingEffect->EndPlay();
 }
@@ -217,7 +219,7 @@ void KnockBackAction::UpdateImpl() {
   myShouldEnd = pose.over;
 }
 
-void KnockBackAction::EndImpl(bool, BaseAction*) {
+void KnockBackAction::EndImpl(bool /*isBreak*/, BaseAction* /*nextAction*/) {
   if (auto* weapon = dynamic_cast<Weapon*>(myObject.get())) weapon->OnTakenEnd();
 }
 
@@ -246,7 +248,7 @@ void FallAction::UpdateImpl() {
   Place(*myObject, pose.pos, pose.rot * myOwnRot);
 }
 
-void FallAction::EndImpl(bool, BaseAction*) {
+void FallAction::EndImpl(bool /*isBreak*/, BaseAction* /*nextAction*/) {
   AllowMovement(myCharacter);
   if (myCharacter) myCharacter->myAnimationController->OnFallEnd();
   ForRenderers(EnableShadow);
@@ -308,7 +310,7 @@ void LinearFlyAction::UpdateImpl() {
   myShouldEnd = step >= left || record.Speed <= 0;
 }
 
-void LinearFlyAction::EndImpl(bool, BaseAction*) {
+void LinearFlyAction::EndImpl(bool /*isBreak*/, BaseAction* /*nextAction*/) {
   myObject->SetRotation(myLinearFlyEntity->Rot);
   // The model may lag behind the move object, and gets nearer to it with each step. This step goes into the ground, so
   // that the move object itself stays where it is.

@@ -65,7 +65,7 @@ void GridTerrainGrassFireEntity::Start() {
 
 void GridTerrainGrassFireEntity::Refresh() {
   auto grass = GrassObject();
-  if (grass && grass->myState != BurnState::Fire) grass->Fire(TimeManager::CalcTimeElapsed(StartTime));
+  if (grass && grass->myState != BurnState::Fire) grass->Fire(/*fastForward=*/TimeManager::CalcTimeElapsed(StartTime));
 }
 
 void GridTerrainGrassAshEntity::Start() {
@@ -77,8 +77,10 @@ void GridTerrainGrassAshEntity::Start() {
 void GridTerrainGrassAshEntity::Refresh() {
   auto grass = GrassObject();
   if (!grass || grass->myState == BurnState::Ash) return;
-  if (grass->myState != BurnState::Fire) grass->Fire(/*fastForward=*/grass->FireTime);  // burnt down at once
-  if (Info->Duration > 0) grass->Grow(TimeManager::CalcTimeElapsed(StartTime));
+  // Grass that burns already goes on, and leaves its ash by itself. Any other looks burnt down at once.
+  if (grass->myState != BurnState::Fire) grass->Fire(/*fastForward=*/grass->FireTime);
+  // Ash that lasts only for a time grows back. Grow plans that, and marks the grass as ash until then.
+  if (Info->Duration > 0) grass->Grow(/*fastForward=*/TimeManager::CalcTimeElapsed(StartTime));
 }
 
 // ---- who sees whom in the grass

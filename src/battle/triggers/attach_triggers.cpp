@@ -383,7 +383,7 @@ void AttachObjectTrigger::OnParentFade(GrassState state) {
 }
 
 // The effect ends soon, as the message of a TimeToLiveTrigger may tell: no new particles come.
-void AttachObjectTrigger::OnFadeOut(float) {
+void AttachObjectTrigger::OnFadeOut(float /*fadeOutTime*/) {
   for (auto& particles : run.particles)
     if (particles && myParticleFadeout) particles->emission = false;
 }
@@ -391,7 +391,7 @@ void AttachObjectTrigger::OnFadeOut(float) {
 // The effect begins to fade out, which takes `fadeoutTime` seconds.
 void AttachObjectTrigger::OnTriggerFadeout(float fadeoutTime) {
   Unregister();
-  // A message for components of the object that would fade with the effect. The client itself has none.
+  // A message for components of the object that fade by themselves. So far no component of the client takes it.
   if (run.object) run.object->Send("OnBreakRender", fadeoutTime);
   PlayFadeoutEffects();
   OnFadeOut(fadeoutTime);

@@ -48,7 +48,7 @@ class CharacterChoicePanel : public Component {
  protected:
   virtual int32_t CurrentSkin() const { return 0; }             // the look of the chosen hero; 0: none is chosen
   virtual void CharacterToggleChangeHandler(CharacterUnit*) {}  // another card is chosen; null: none is now
-  virtual void MySkinList_OnSelected(int32_t) {}
+  virtual void MySkinList_OnSelected(int32_t /*skinId*/) {}
   virtual void HandleConfirmClicked() {}
   virtual void RefreshEnterButton();
 
@@ -287,10 +287,11 @@ void ChangeCharacterPanel::CharacterToggleChangeHandler(CharacterUnit* card) {
 void ChangeCharacterPanel::MySkinList_OnSelected(int32_t skinId) {
   // While a request is open, the server may yet choose another hero, so even the present one is asked for again.
   if (myOpenRequestCount == 0 && skinId == mySelectedCharacterId) return;
-  Equip(skinId);
+  Equip(skinId);  // The player owns this look, and wears it even if the match refuses it below.
   RequestCharacter(skinId, /*slot=*/0, [=, this](int32_t errCode) {
     if (errCode == 0) return SetSelected(skinId, /*experienceCardId=*/0);
-    // The list offers only looks that the player has, so a refusal needs no words. But it has marked the refused one.
+    // The list offers only looks that the player has. Only a choice that comes too late is refused, as when the match
+    // has begun, and that needs no words. But the list has marked the refused look.
     if (myOpenRequestCount == 0) mySkinList->MarkSkin(mySelectedCharacterId);
   });
 }

@@ -496,7 +496,7 @@ void RideBtns::MeUpdate(MyCharacter*, MyCharacter* postChar) {
   mySubscriptions.Add(actions.OnActionStart, this,
                       [this](Node*, BaseAction& action) { SetRiding(action, /*riding=*/true); });
   mySubscriptions.Add(actions.OnActionEnd, this,
-                      [this](Node*, BaseAction& action, bool) { SetRiding(action, /*riding=*/false); });
+                      [this](Node*, BaseAction& action, bool /*isBreak*/) { SetRiding(action, /*riding=*/false); });
   for (auto& action : actions.Actions()) SetRiding(*action, /*riding=*/true);  // He may be riding already.
 }
 
@@ -521,6 +521,7 @@ void RideBtns::DoUpdateBtn() {
   myMount = nullptr;
   auto me = MeManager::MainCharacter();
   if (me && !meRide) {
+    // The nearest mount is offered. UsableAmountSet has only those within reach.
     float smallestDistance = std::numeric_limits<float>::max();  // squared
     for (auto& mount : RideManager::Instance()->UsableAmountSet) {
       if (!mount) continue;

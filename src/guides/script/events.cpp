@@ -110,7 +110,7 @@ class CheckCharacterHpEvent : public GuideEventBase {
   void StartImpl() override {
     CharacterAt(mySourcePath).myCharacterEntity()->OnHpUpdated.AddWithoutReplacing(this, &CheckCharacterHpEvent::Check);
   }
-  void Check(CharacterEntity& entity, int32_t) {
+  void Check(CharacterEntity& entity, int32_t /*change*/) {
     if (myLess ? entity.Hp() > myHp : entity.Hp() < myHp) return;
     entity.OnHpUpdated.Remove(this, &CheckCharacterHpEvent::Check);
     Fire();
@@ -324,7 +324,7 @@ class MoveInNearestMonsterEvent : public PollingEvent {
     PollingEvent::StartImpl();
   }
   bool CheckAndFire() override {
-    auto other = NearestOtherCharacter(myLive);
+    auto other = NearestOtherCharacter(/*onlyLiving=*/myLive);
     bool touch = other && Vector3::Distance(other->node->Position(), MeManager::MainCharacter()->node->Position()) <
                               myTargetRange;
     if (touch == myTouchTarget) return false;
@@ -333,7 +333,8 @@ class MoveInNearestMonsterEvent : public PollingEvent {
     return false;  // It goes on watching, and may fire again.
   }
   float myTargetRange = 0;
-  bool myLive = true, myTouchTarget = false;
+  bool myLive = true;          // Only living characters count.
+  bool myTouchTarget = false;  // whether one was within range at the last check
 };
 REGISTER_COMPONENT(MoveInNearestMonsterEvent)
 

@@ -228,6 +228,7 @@ static void WithdrawChallenge(PlayerStatus status, std::string_view why, std::st
   auto windows = WindowManager::Instance();
   // While the player is asked, he may also wait for the answer to a challenge of his own. That one goes on.
   bool isAsked = windows && windows->FindOpen(question);
+  // If he isn't asked, the news is taken to be about his own challenge, so he no longer waits.
   if (!isAsked) MeManager::Instance()->CancelPlayerStatus(status);
   if (!windows) return;
   windows->Close(question);

@@ -28,7 +28,7 @@ class ChallengePanel : public Component {
   Weak<Label> myTargetName;
   Weak<ToggleGroup> myToggles;
   Weak<Button> myBtn, myCancelBtn;
-  SingleRequest myRequest;
+  SingleRequest myRequest;  // Until its reply has come, further taps send nothing.
 };
 
 class SoloChallengePanel : public ChallengePanel {

@@ -51,7 +51,7 @@ void CompetitionGroupItem::Init(const CompGroupInfo& groupInfo, const CompNodeIn
                                 const Ref<CompTeamInfo>& teamInfo, bool showDetail) {
   myHasTeam = bool(teamInfo);
   // A slot's Status tells of the game that its team plays next, and `parent` is the slot for the winner of that game.
-  // `Dead` is a team that has given up before it.
+  // `Dead` is a team that has given up before it. The levels come from the server. As int64_t they can't overflow here.
   auto parent = GetTreeNode(groupInfo.NodeLists, int64_t{nodeInfo.Level} - 1, nodeInfo.ParentIndex);
   bool played = myHasTeam && !nodeInfo.Dead && nodeInfo.Status == CompGameStatus::End;
   bool won = played && (nodeInfo.IsRootNode() || (parent && parent->teamId == nodeInfo.teamId));
@@ -365,7 +365,7 @@ void CompetitionIndexItem::Init(int32_t competitionId, int32_t level, int32_t in
       myGameImage->texture = ResourceManager::LoadTexture(game->GameImage);
   }
   mySelfObj->SetActive(HasBeenIn(rep.BelongGroups, level, index));
-  myBtn->OnClick.Add(this, std::move(onClick));
+  myBtn->OnClick.Add(this, std::move(onClick));  // in place of the one for the group that the tile showed before
 }
 
 void CompetitionIndexPanel::Created() {

@@ -46,9 +46,9 @@ class CompetitionGroupPanel : public Component {
 
   Ref<CompetitionGroupResponse> myReply;
   int32_t myCompId = 0, mySubCompId = 0, myLevel = 0, myIndex = 0;
-  float myUpdateTime = 0;
-  bool myPolls = false;
-  CallbackOwner myShown;
+  float myUpdateTime = 0;  // seconds since the last question to the server
+  bool myPolls = false;    // False: its answer hasn't come yet, or nothing more is asked.
+  CallbackOwner myShown;   // the owner of callbacks about the group that is shown now
 };
 
 class CompetitionIndexItem;
@@ -72,20 +72,20 @@ class CompetitionIndexPanel : public Component {
   int32_t myCompId = 0, myLevel = 0, myIndex = 0;
   // The groups of the tournament that is shown. Competition() may get those of another one meanwhile.
   List<List<Ref<CompGroupBriefInfo>>> myGroups;
-  CallbackOwner myShown;
+  CallbackOwner myShown;  // the owner of callbacks about the group that is shown now
 };
 
 // The button on a line of the tree. It shows the game that was played there, live or from its recording.
 class CompetitionGameVideoBtn : public Component {
  public:
   static inline bool IsWatchingCompetitionVideoFromCompetition = false;
-  bool isVideo = false;
-  int32_t gameId = 0;
-  int64_t rowId = 0;
+  bool isVideo = false;  // The game is over, and is shown from its recording.
+  int32_t gameId = 0;    // of a live game
+  int64_t rowId = 0;     // by which the server knows the recording
   void Created() override;
   COMPONENT(CompetitionGameVideoBtn, Component)
 
  private:
   void OnClick();
-  SingleRequest myRequest;
+  SingleRequest myRequest;  // Until its reply has come, further taps send nothing.
 };

@@ -219,6 +219,7 @@ void CompetitionPrepareTeamItem::Init(const Team& team, const TeamPlayerInfo& pl
   Show(brief, brief->Id == team.TeamLeaderId, extended);
   if (myFigure) myFigure->sprite = HeroFigureOf(playerInfo, /*cheers=*/false);
   Parts::Show(myKickoutBtn, team.TeamLeaderId == Me().Id && !IsMe());
+  // Add replaces the listener for the member who was shown here before.
   myKickoutBtn->OnClick.Add(this, [id = brief->Id] {
     OperPlayerTeamKick::DoOperation(id);
     SecondTapCover::Start();  // The next member moves up to this place.
@@ -247,7 +248,7 @@ class CompetitionPrepareTeamUI : public Component {
 // alone; if he is alone, that ends his sign-up.
 void CompetitionPrepareTeamUI::Created() {
   FollowTeam(this, &CompetitionPrepareTeamUI::Enabled);
-  mySwitchToggle->OnValueChanged.Add(this, [this](bool) { Refresh(); });
+  mySwitchToggle->OnValueChanged.Add(this, [this](bool /*on*/) { Refresh(); });
   myPublishBtn->OnClick.Add(this, [] {
     auto team = CompetitionTeam();
     if (!team) return;

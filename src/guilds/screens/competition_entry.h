@@ -39,5 +39,5 @@ class CompetitionPreparePanel : public CompetitionStatusView {
   Weak<Label> myNoticeText, mySignUpCount, mySecondsLeft;
   Weak<PanelTitleItem> myTitleItem;
   Weak<Button> mySignUpBtn, myCancelSignUpBtn, myRuleBtn;
-  SingleRequest myRequest;
+  SingleRequest myRequest;  // Until its reply has come, further taps send nothing.
 };

@@ -127,6 +127,7 @@ void CompetitionCharacterItem::Init(int32_t playerId, int32_t characterId, const
   myName->text = "";
   // An answer about the player who was shown before is dropped.
   PlayerInfoManager::GetInfo(playerId, {myShown.NewOwner(), [this](auto& info) { Show(info); }});
+  // Add replaces the listener for that player, too.
   myBtn->OnClick.Add(this, [playerId] { PlayerInfoPanel::Open(playerId); });
 }
 
@@ -323,6 +324,7 @@ void CompetitionTopUI::Show(const Ref<CompGroupResult>& top) {
       if (team && seen.Add(team->TeamId)) entries.emplace_back(team->Players, level);
   }
   myEmptyObj->SetActive(entries.empty());
+  // Add replaces the listener that has filled the rows from an earlier answer.
   myScrollGrid->OnFillItem.Add(this, [entries](int index, Node& row) {
     auto& [players, level] = entries[index];
     row.Get<CompetitionTopUnit>()->Init(players, level);

@@ -57,6 +57,6 @@ class CompetitionExitVotePanel : public Component {
   Weak<Label> myTime, myName;
   Weak<Button> myAgreeBtn, myRefuseBtn;
   Ref<CompGiveupVoteInfo> myInfo;
-  CallbackOwner myShown;
-  SingleRequest myRequest;
+  CallbackOwner myShown;    // the owner of callbacks about the vote that is shown now
+  SingleRequest myRequest;  // Until its reply has come, further taps send nothing.
 };

@@ -52,7 +52,8 @@ void GuildInfoUI::Init(const Ref<Guild>& guild) {
 }
 
 void GuildInfoUI::OpenDetail() {
-  // In lists guilds come without their members. These are fetched before the page opens.
+  // In lists guilds come without their members. These are fetched before the page opens. It doesn't open any more if
+  // the player has closed the list meanwhile.
   if (myGuild->Members.Count() == myGuild->MemberCount) return GuildPanel::Open(myGuild);
   OperPlayerGetGuild::DoOperation(myGuild->Id,
                                   {WindowOpening::UntilClosed(*this), [](auto& whole) { GuildPanel::Open(whole); }});
@@ -121,6 +122,7 @@ void GuildMemberItem::Created() {
   auto bind = [this](const Weak<Button>& button, void (*request)(int32_t applicantId, Callback<void()>)) {
     if (!button) return;
     button->OnClick.Add(this, [=, this] {
+      // myRequest sends nothing more until the reply has come.
       myRequest.Run([=, this] { request(myPlayerInfo->Id, /*callback=*/{}); });
       SecondTapCover::Start();  // The next applicant moves up to this place.
     });
@@ -304,6 +306,7 @@ void GuildPanel::Load(const List<int32_t>& ids, ScrollGrid& grid, Node& row) {
     FriendsUtils::SortGuildMembers(infos, *myGuild);
     // Members have a menu. A tap on an applicant shows who he is.
     auto* menu = myMemberGrid == &grid ? myPopMenu.get() : nullptr;
+    // Add replaces the listener that has filled the grid until now.
     grid.OnFillItem.Add(this, [infos, menu, guild = myGuild](int index, Node& item) {
       item.Get<GuildMemberItem>()->Init(infos[index], guild->RoleOf(infos[index]->Id), menu);
     });

@@ -58,7 +58,7 @@ class GuildInfoItem : public GuildInfoUI {
  private:
   Color myOpenColor, myInviteColor, myCloseColor;
   Weak<Button> myAgreeBtn, myRefuseBtn;  // only in the list of guilds that have invited the player
-  SingleRequest myRequest;
+  SingleRequest myRequest;               // Until its reply has come, further taps send nothing.
 };
 
 // The card of the player's guild, or a mark that he has none.
@@ -104,8 +104,8 @@ class GuildPanel : public Component {
   Weak<ChatSenderUI> myChatSender;
   Weak<PopMenu> myPopMenu;
   Ref<Guild> myGuild;
-  CallbackOwner myTab;  // Its callbacks are dropped when another tab is chosen.
-  SingleRequest myRequest;
+  CallbackOwner myTab;      // Its callbacks are dropped when another tab is chosen.
+  SingleRequest myRequest;  // Until its reply has come, further taps send nothing.
 };
 
 class GuildModifierUI;
@@ -124,5 +124,5 @@ class CreateGuildPanel : public Component {
   void Save();
   Weak<GuildModifierUI> myGuildModifierUI;
   Weak<Button> myCreateBtn, mySaveBtn;
-  SingleRequest myRequest;
+  SingleRequest myRequest;  // Until its reply has come, further taps send nothing.
 };

@@ -44,6 +44,7 @@ void TopWaitPanel::TellLostChallenge() {
 // Shows a bar for each thing in which the player is engaged (his PlayerStatus), such as a challenge. Is called again
 // whenever one of them begins or ends.
 void TopWaitPanel::Enabled() {
+  // If this listens already, Add changes nothing.
   if (auto windows = WindowManager::Instance()) windows->OnWindowChanged.Add(this, &TopWaitPanel::Place);
   Place();
   auto me = MeManager::Instance();

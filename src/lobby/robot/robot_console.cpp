@@ -452,7 +452,8 @@ Routine RobotCommandInputText::MoveRobot(RobotCommand command) {
 
 // ---- the page
 
-// After a reconnect the record may tell that a name was taken, though no reply did.
+// Called when the page opens, and with each new record of the player. After a reconnect the record may tell that a name
+// was taken, though no reply did.
 void RobotConsole::HandlePlayerUpdate() {
   auto* naming = dynamic_cast<RobotInputNameText*>(myTalk.get());
   if (naming && !Me().Name.empty())
@@ -490,12 +491,12 @@ void RobotConsole::Output() {
 }
 
 void RobotConsole::OutputResult(const Node& prefab, Callback<void()> callback) {
-  Say(prefab, *mySlot, [callback](bool) { callback(); });
+  Say(prefab, *mySlot, [callback](bool /*input*/) { callback(); });
 }
 
 void RobotConsole::LogError(const Text& str, Callback<void()> logEndCallback, bool clear) {
   if (clear) RemoveError();
-  myConsoleError = &Say(*myConsoleErrorPrefab, *mySlot, [logEndCallback](bool) { logEndCallback(); }, str);
+  myConsoleError = &Say(*myConsoleErrorPrefab, *mySlot, [logEndCallback](bool /*input*/) { logEndCallback(); }, str);
 }
 
 void RobotConsole::RemoveError() {

@@ -102,7 +102,7 @@ class RobotGameSelector : public PlayerUIBase {
   List<RobotModeInfo> myModeList;
   Weak<Node> myCompetitionSignUpNextTip, myCompetitionSignUpStartTip;
   int32_t myIndex = 0;
-  SingleRequest myLessonRequest;
+  SingleRequest myLessonRequest;  // Until its reply has come, further taps send nothing.
 };
 
 REGISTER_COMPONENT(LobbyRobotScreenUI)

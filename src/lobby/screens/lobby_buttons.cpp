@@ -33,6 +33,7 @@ class FunctionOpenUI : public PlayerUIBase {
 REGISTER_COMPONENT(LobbySettingBtn)
 REGISTER_COMPONENT(FunctionOpenUI)
 
+// Called with each new record of the player, as after a reconnect.
 void FunctionOpenUI::HandlePlayerUpdate() {
   Refresh();
   auto changed = [this](auto&&...) { Refresh(); };

@@ -30,14 +30,16 @@ void LobbyDecoration::Started() {
   RefreshVisibility();
 }
 
-void LobbyDecoration::CollectionActiveHandler(Player&, int32_t, const CollectionInfo& info, int32_t) {
+void LobbyDecoration::CollectionActiveHandler(Player&, int32_t /*index*/, const CollectionInfo& info,
+                                              int32_t /*count*/) {
   if (info.CollectionType == CollectionType::Decoration) RefreshVisibility();
 }
 
 void LobbyDecoration::RefreshVisibility() {
   auto& player = MeManager::MainPlayer();
   if (!player) return;
-  player->OnCollectionRemove.Add(this, &LobbyDecoration::CollectionActiveHandler);  // One that is up may run out.
+  // A decoration that is up may run out. If this listens to the player's record already, Add changes nothing.
+  player->OnCollectionRemove.Add(this, &LobbyDecoration::CollectionActiveHandler);
   // The player's record names decorations by their items, and the lobby's scene by ids of their own.
   Set<int32_t> inUse;
   for (int32_t id : player->DecorationsInUse) {

@@ -151,8 +151,9 @@ bool LobbyModelButtonManager::IsBlock() const {
 
 // ---- the player's hero
 
+// Called with each new record of the player, as after a reconnect.
 void LobbyHero::HandlePlayerUpdate() {
-  Me().OnCollectionEquip.Add(this, [this](Player&, CollectionType, int32_t) { Refresh(); });
+  Me().OnCollectionEquip.Add(this, [this](Player&, CollectionType, int32_t /*id*/) { Refresh(); });
   Refresh();
 }
 

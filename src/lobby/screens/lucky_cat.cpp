@@ -38,7 +38,7 @@ class LuckyCatModel : public PlayerUIBase {
   bool inited = false;
   bool myOpening = false;     // the next change waits for the bowl's animation
   double myCollectTime = -1;  // when the player last got something, by FrameTime::realNow
-  SingleRequest myRequest;
+  SingleRequest myRequest;    // Until its reply has come, further taps send nothing.
 };
 
 class LuckyCat : public SceneInstance<LuckyCat, PlayerUIBase> {
@@ -59,6 +59,7 @@ class LuckyCat : public SceneInstance<LuckyCat, PlayerUIBase> {
 REGISTER_COMPONENT(LuckyCatModel)
 REGISTER_COMPONENT(LuckyCat)
 
+// Called with each new record of the player, as after a reconnect.
 void LuckyCat::HandlePlayerUpdate() {
   Me().OnMonthlyRewardInfoUpdate.Add(this, &LuckyCat::UpdateState);
   UpdateState();
@@ -105,7 +106,7 @@ void LuckyCatModel::HandlePlayerUpdate() {
   RefreshBook();
 }
 
-void LuckyCatModel::ItemUpdateHandler(Player&, PlayerItemType type, DCSourceOperate, int32_t) {
+void LuckyCatModel::ItemUpdateHandler(Player&, PlayerItemType type, DCSourceOperate, int32_t /*delta*/) {
   if (type == PlayerItemType::BattleExp) RefreshBook();
 }
 

@@ -148,7 +148,7 @@ void MailUnit::Fill(const Ref<Mail>& mail) {
 }
 
 void MailUnit::Refresh() {
-  bool pending = MailUtils::IsPending(Me(), *myMail);
+  bool pending = MailUtils::IsPending(Me(), *myMail);  // unread, or with gifts that the player hasn't taken
   Parts::Show(myRedPoint, pending);
   Parts::Show(myGetBtn, pending);
   Parts::Show(myReward, pending);

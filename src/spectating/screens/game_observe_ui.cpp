@@ -67,7 +67,8 @@ void GameObserveUI::Created() {
   game->OnObserveAward.Add(this, &GameObserveUI::OnAwardMsg);
   game->OnLiveOrVideoEnableBullet.Add(this, &GameObserveUI::RefreshBulletRel);
   game->OnLiveGameObserveCountChanged.Add(this, &GameObserveUI::RefreshObserveCount);
-  game->OnLiveGameLike.Add(this, [this](int32_t, const Text&) { RefreshLikeCount(); });
+  game->OnLiveGameLike.Add(this,
+                           [this](int32_t /*toPlayerId*/, const Text& /*fromPlayerName*/) { RefreshLikeCount(); });
 }
 
 void GameObserveUI::Init() {
@@ -377,7 +378,7 @@ void GameObserveUI_Live::Init(GameObserveUI& common) {
 
 void GameObserveUI_Video::Init(GameObserveUI& common) {
   myCommon = &common;
-  auto row = [] { return Session().lvGameInfo->RowId; };
+  auto row = [] { return Session().lvGameInfo->RowId; };  // by which the server knows the recording
   Callback<void()> liked{&common, &GameObserveUI::RefreshLikeBtnAndCount};
   common.OnLickClickImpl = [=] { OperPlayerVideoLike::DoOperation(row(), WatchedPlayerId(), /*isLike=*/true, liked); };
   common.OnUnLikeClickImpl = [=](int32_t id) { OperPlayerVideoLike::DoOperation(row(), id, /*isLike=*/false, liked); };
@@ -396,8 +397,9 @@ void GameObserveUI_Video::Init(GameObserveUI& common) {
   common.OnSend = [=](const Text& text, Callback<void()> done) {
     auto& playback = *GamePlaybackManager::Instance();
     // When the replay is over its clock stands at 0. What the viewer says then belongs to the end.
-    auto time = static_cast<int32_t>(playback.IsGamePlayback ? playback.CurrentPlaybackTime : playback.GameDuration);
-    OperPlayerVideoBulletMsg::DoOperation(row(), text, std::max(0, time), done);
+    auto timeMs = static_cast<int32_t>(playback.IsGamePlayback ? playback.CurrentPlaybackTime : playback.GameDuration);
+    // The time is below 0 only if a server has set the client's clock back since the replay began.
+    OperPlayerVideoBulletMsg::DoOperation(row(), text, std::max(0, timeMs), done);
   };
   common.Init();
 }

@@ -22,8 +22,9 @@ struct PlayerGetRelationResponse;
 
 class GameObserveUI : public Component {
  public:
-  Callback<void()> OnLickClickImpl, OnExitClickImpl;
-  Callback<void(int32_t playerId)> OnUnLikeClickImpl;
+  Callback<void()> OnLickClickImpl;  // likes the watched player
+  Callback<void()> OnExitClickImpl;
+  Callback<void(int32_t playerId)> OnUnLikeClickImpl;  // takes the like back
   Callback<void(int32_t voucherId, int32_t count, int32_t targetPlayerId)> DoAwardImpl;
   Callback<void(const Text& text, Callback<void()> done)> OnSend;  // sends a comment
 
@@ -103,6 +104,7 @@ class GameObserveUI : public Component {
   Map<int32_t, Ref<PlayerGetRelationResponse>> myRelations;  // by player: whether the viewer follows him
   Map<int32_t, AwardMsgInfo> awardDict;                      // by giver: the vouchers that no banner has told of yet
   float mySendMsgCDSeconds = 0;
+  // Until the reply to such a request has come, further taps send nothing.
   SingleRequest myExitRequest, myLikeRequest, myFollowRequest, myCommentRequest;
 };
 

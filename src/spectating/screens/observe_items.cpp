@@ -52,7 +52,7 @@ class ObserveListPanelItemGuild : public Component {
   Weak<GuildIconItem> myIcon;
   Weak<Label> myName;
   Ref<Guild> myGuild;
-  CallbackOwner myShown;
+  CallbackOwner myShown;  // the owner of callbacks about the guild that is shown now
 };
 
 class ObserveListPanelItemPlayerList : public Component {
@@ -272,11 +272,12 @@ void ObserveListPanelItem::DownloadAndPlay(const Ref<LVGameInfo>& lvGameInfo) {
   if (auto path = GamePlaybackManager::PathOf(*lvGameInfo); fs::exists(path, ignored))
     return GamePlaybackManager::Instance()->Playback(lvGameInfo, path);
   MessageDialogObserve::Popup();
-  auto storage = OSSManager::Instance();
+  auto storage = OSSManager::Instance();  // where the servers keep large files
   auto failed = [] { Fail("DownloadFileFailed"); };
   if (!storage) return failed();
   storage->GetRecordFile(
-      lvGameInfo->FileName, [=](const Text&, const std::string& data) { OnDownload(lvGameInfo, data); }, failed);
+      lvGameInfo->FileName, [=](const Text& /*name*/, const std::string& data) { OnDownload(lvGameInfo, data); },
+      failed);
 }
 
 // A recording stays on the device, so that it needn't be downloaded again. Of too many the oldest go.

@@ -60,5 +60,5 @@ class ObserveListPanelItem : public Component {
   Ref<LVGameInfo> myGameInfo;
   int32_t myLiveObservePlayerId = 0;
   int64_t myShownSeconds = -1;
-  SingleRequest myRequest;
+  SingleRequest myRequest;  // Until its reply has come, further taps send nothing.
 };

@@ -328,7 +328,9 @@ void ImageResulutionDialog::Created() {
   };
   myCancelBtn->OnClick.Add(this, close);
   UIUtils::FillList(*myButtonPrefab, Const::SUPPORT_RESULUTION, [&](Button& button, int32_t side) {
-    constexpr int32_t kPixelsPerSquare = 4;  // Each pixel would be too small to be seen.
+    // Each button shows a checkerboard (TransparentBG), which is finer for a larger drawing. With a square for each
+    // pixel of the drawing, the squares would be too small to be seen.
+    constexpr int32_t kPixelsPerSquare = 4;  // in each direction
     button.node->name = button.node->Get<Label>()->text = Format("{0}x{0}", side);
     button.node->GetBelow<TransparentBG>(/*includeInactive=*/true)
         ->Init(side / kPixelsPerSquare, side / kPixelsPerSquare);

@@ -105,7 +105,7 @@ class PlayBtn : public WindowBtn {
 
  private:
   void Click() override;
-  SingleRequest myRequest;
+  SingleRequest myRequest;  // Until its reply has come, further taps send nothing.
 };
 
 REGISTER_COMPONENT(PlayBtn)

@@ -55,7 +55,7 @@ class TeamPlayerItem : public Component {
  private:
   Weak<RemoteIcon> myPlayerImage;
   Weak<Label> myNameText;
-  CallbackOwner myShown;
+  CallbackOwner myShown;  // the owner of callbacks about the player who is shown now
 };
 
 // The older way into a team.
@@ -103,7 +103,9 @@ Ptr<TeamPanel> ShowJoinedTeam() {
     return nullptr;
   }
   auto* window = TeamManager::Instance()->PopupTeamPanel();
-  // The player may have been looking at a prize, whose window is closed by now. The next prize that waits can come.
+  // CloseAllWindows has also closed the window of a prize that the player was looking at, and has held back the prizes
+  // that wait. The next one can come now, above the team's window. Without such a window it must not: a duel begins at
+  // once, and the window for a tournament opens later, and then brings the prizes itself.
   if (auto lobby = LobbyUIRoot::Instance(); lobby && window) lobby->CheckPopupNextReward();
   return window ? window->Get<TeamPanel>() : nullptr;
 }
@@ -181,7 +183,7 @@ void InviteBtn::Init(int32_t playerId, const Ref<PlayerBriefStatus>& status) {
 
 // Shows the button for a player who can be invited now, or the seconds until he can be invited again, or neither.
 void InviteBtn::RefreshButtonState() {
-  StopRoutines();
+  StopRoutines();  // ends the wait from the last call
   auto team = MeManager::MainTeam();
   bool isFree = myStatus->Online && !myStatus->InGame() && !(team && team->FindPlayerInfo(myPlayerId));
   // When the player was last invited. 0 stands for never, and so does a number below it, as of a damaged store.
@@ -255,7 +257,7 @@ void MiniDialogManager::WithdrawIfMoved() {
 void EnterTeamBtn::Click() { WindowManager::Open<EnterTeamIDPanel>(); }
 
 void EnterTeamIDPanel::Enabled() {
-  // The field becomes active only after the window.
+  // In the next frame: the field becomes active only after the window.
   After(0, [this] { myInputField->StartEditing(); });
 }
 

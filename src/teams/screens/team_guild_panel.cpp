@@ -62,7 +62,7 @@ void TeamGuildPanel::Refresh() {
   if (other != 0) FetchOther(other);
 }
 
-void TeamGuildPanel::OnTeamJoin(const Ref<TeamPlayerInfo>& member, int32_t, int32_t) {
+void TeamGuildPanel::OnTeamJoin(const Ref<TeamPlayerInfo>& member, int32_t /*faction*/, int32_t /*index*/) {
   if (!myKnowsOther && member->GuildId > 0 && member->GuildId != Me().GuildId) FetchOther(member->GuildId);
 }
 

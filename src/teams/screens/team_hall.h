@@ -173,5 +173,5 @@ class TeamPublishSettingPanel : public Component {
   Weak<TeamPublishSettingSelectGrade> mySelectMinGrade, mySelectMaxGrade;
   Text initName;
   TeamPublishType myPublishType = TeamPublishType::World;
-  SingleRequest myRequest;
+  SingleRequest myRequest;  // Until its reply has come, further taps send nothing.
 };

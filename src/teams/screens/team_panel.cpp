@@ -180,6 +180,7 @@ void TeamSubMenu::ExchangeBtnClickHandler() {
 void TeamSubMenu::ShowSwitchMsg() { Prompts::Toast("ask_team_sit", PlayerText::CleanName(myItem->myPlayerInfo->Name)); }
 
 void TeamSubMenu::AddFriendBtnHandler() {
+  // The button doesn't add the member itself. It opens his card, from which the player can do so.
   if (myItem && myItem->myPlayerInfo) PlayerIcon::OpenCard(myItem->myPlayerInfo->PlayerId);
   myTeamPanel->CloseSubMenu();
 }
@@ -287,14 +288,14 @@ void TeamPanel::Listen() {
   };
   on(teams.OnTeamJoin, &TeamPanel::HandleOnTeamJoin);
   on(teams.OnTeamLeave, &TeamPanel::HandleOnTeamLeave);
-  on(teams.OnTeamSit, [](TeamPanel* panel, int32_t who, int32_t) { panel->HandleOnSeatsChanged({who}); });
+  on(teams.OnTeamSit, [](TeamPanel* panel, int32_t who, int32_t /*index*/) { panel->HandleOnSeatsChanged({who}); });
   on(teams.OnTeamSwitch, [](TeamPanel* panel, int32_t who, int32_t with) { panel->HandleOnSeatsChanged({who, with}); });
   on(teams.OnKicked, &TeamPanel::Close);
   on(teams.OnTransfer, &TeamPanel::Refresh);
   on(teams.OnTeamCreate, &TeamPanel::HandleOnTeamCreate);
   on(teams.OnReadyChanged, &TeamPanel::TeamReadyChanged);
   on(teams.OnDismissed, &TeamPanel::HandleOnDismissed);
-  on(teams.OnRowComplete, [](TeamPanel* panel, int32_t, bool) {
+  on(teams.OnRowComplete, [](TeamPanel* panel, int32_t /*faction*/, bool /*complete*/) {
     panel->UpdateRowBtns();
     panel->UpdateAddRobotBtn();
     panel->RefreshAllReadyFlag();
@@ -536,6 +537,7 @@ void TeamPanel::ShowSubMenu(TeamCharacterItem& item) {
 void TeamPanel::CloseSubMenu() { Parts::Show(mySubMenu, false); }
 
 void TeamPanel::HandleOnStart() {
+  // The server knows which game the team plays, so the id is just -1.
   Callback<void()> start{this,
                          [this] { myStartRequest.Run([] { OperPlayerTeamStartGame::DoOperation(/*gameId=*/-1); }); }};
   // Only in private rooms do free seats stay free, for which those of an audience count, too. In all others the server

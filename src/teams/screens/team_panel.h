@@ -234,8 +234,8 @@ class TeamPanel : public Component {
   Map<int32_t, Weak<TeamBubble>> myBubbleDict;                      // by player
   uint32_t myChannelId = 0;
   bool myStarted = false;
-  CallbackOwner myShown;  // the owner of its listeners
-  SingleRequest myStartRequest;
+  CallbackOwner myShown;         // the owner of its listeners
+  SingleRequest myStartRequest;  // Until its reply has come, further taps send nothing.
 };
 
 // Whether the team has other real players, and ends for them if the player leaves it.
