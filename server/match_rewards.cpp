@@ -96,7 +96,8 @@ class MatchRewards : public Service {
     Reward items = Empty;
     items[static_cast<int32_t>(PlayerItemType::Exp)] = Formula::AWARD_EXP(line.rank, /*end=*/true, line.win);
     if (match.order.listType == GameListType::Ranking) {
-      int32_t stars = Formula::AWARD_SCORE(line.rank, /*end=*/true, line.win);
+      // The formula takes a star from everybody who hasn't won. After a draw that would be both sides.
+      int32_t stars = match.winFaction == sim::kDraw ? 0 : Formula::AWARD_SCORE(line.rank, /*end=*/true, line.win);
       items[static_cast<int32_t>(PlayerItemType::Score)] = ProtectStars(player, stars);
     }
     ChangeHiddenScore(player, line);

@@ -437,18 +437,18 @@ class TournamentService : public Service {
     if (cup.round == 0) End(cup);
   }
 
-  // The match has gone before it began, as a side has left it. The other one wins. There is no result that could tell
-  // who has left, as HasFled asks it, but that has been noted in `fled`.
+  // The match has gone before it began, as a side has left it. The other one wins. Who has left was noted in `fled`:
+  // HasFled can't tell it, as that needs a match's result. If both sides have gone, lots are drawn.
   void DecideWithoutMatch(Tournament& cup, int32_t slot) {
     constexpr int32_t kWinnersScore = 3;  // what the winner of a game gets that wasn't played
-    auto hasFled = [&](int32_t side) {
+    auto hasLeftEarly = [&](int32_t side) {
       auto& team = cup.teams.at(cup.slots[SlotBelow(slot, side)].teamId);
       // Sample players never leave. So they don't count, and a team has fled when its real players have.
       auto isGone = [&](int32_t id) { return LocalServer::IsSamplePlayer(id) || team.fled.contains(id); };
       return team.isReal && std::ranges::all_of(team.players, isGone);
     };
-    bool firstHasFled = hasFled(0);
-    bool secondHasFled = hasFled(1);
+    bool firstHasFled = hasLeftEarly(0);
+    bool secondHasFled = hasLeftEarly(1);
     int32_t winner = firstHasFled ? 1 : 0;
     if (firstHasFled == secondHasFled) winner = DrawSide();
     Decide(cup, slot, winner, kWinnersScore, /*loserScore=*/0);

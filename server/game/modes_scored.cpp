@@ -46,6 +46,8 @@ class TeamStar : public ModeOf<GameTeamStar, GameInfoTeamStar> {
                                               [&](auto& msg) { msg.CharacterStarData = data; });
     }
   }
+  // All have read that the leader's side is about to win, so it also does when the time is over before that.
+  int32_t LeadingFaction() const override { return myLeader ? myLeader->Faction() : Mode::LeadingFaction(); }
   int32_t KillMoney(const Fighter&) const override { return info.KillMoney; }
 
   void FighterDied(Fighter& dead, Fighter* killer) override {

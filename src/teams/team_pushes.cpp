@@ -6,6 +6,7 @@
 #include "teams/team.h"
 #include "teams/team_manager.h"
 #include "ui/dialogs/prompts.h"
+#include "ui/windows/window_parts.h"
 
 // Raises an event of the TeamManager. In a match there is none, and nobody needs to hear of it.
 template <class... A, class... B>
@@ -153,14 +154,22 @@ static void ShowInvitation(const PlayerInviteJoinTeamMsg& msg) {
 }
 
 // Friends invite each other right after a match, when one of them still reads his result. So the lobby that he enters
-// next shows him the invitation, unless he comes so late that nobody waits for him any more.
+// next shows him the invitation, unless he comes so late that nobody waits for him any more. Dialogs come first: they
+// tell what the match has brought, and go for good when he accepts.
 static void ShowMissedInvitation() {
-  constexpr float kTimeToCome = 60;  // seconds
+  constexpr float kTimeToCome = 60;            // seconds
+  if (ClearOfDialogs::IsDialogSeen()) return;  // This is called again when it is closed.
   auto missed = std::exchange(sMissedInvitation, std::nullopt);
   if (!missed || missed->playerId != Me().Id || TimeManager::CalcTimeElapsed(missed->time) > kTimeToCome) return;
   auto team = MeManager::MainTeam();
   bool isThere = team && team->Id == missed->msg.TeamId;
   if (!isThere) ShowInvitation(missed->msg);
+}
+
+static void HandleLobbyInited() {
+  if (!sMissedInvitation) return;
+  WindowManager::Instance()->OnWindowClosed.Add(+[](Node&) { ShowMissedInvitation(); });
+  ShowMissedInvitation();
 }
 
 static void MsgPlayerBeInviteGame(Player& me, const PlayerInviteJoinTeamMsg& msg) {
@@ -170,6 +179,6 @@ static void MsgPlayerBeInviteGame(Player& me, const PlayerInviteJoinTeamMsg& msg
   me.AddRecentlyPlayer(msg.PlayerInfo->PlayerId);
   if (LobbyUIRoot::Instance()) return ShowInvitation(msg);
   sMissedInvitation = {me.Id, TimeManager::GetTime(), msg};
-  MyEventManager::OnLobbyUIInited.Add(ShowMissedInvitation);  // A second Add replaces the first.
+  MyEventManager::OnLobbyUIInited.Add(HandleLobbyInited);  // A second Add replaces the first.
 }
 PLAYER_PUSH(PLAYER_BE_INVITE_GAME, MsgPlayerBeInviteGame)

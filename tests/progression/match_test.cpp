@@ -77,6 +77,15 @@ TEST_F(RankedMatch, ABeginnerLosesNeitherAStarNorACard) {
   }
 }
 
+TEST_F(RankedMatch, ADrawCostsNoStar) {
+  ASSERT_TRUE(EnterLobby());
+  for (auto* player : {&Me(), &MeOnServer()}) player->ItemDict[PlayerItemType::Score] = 28;
+  ASSERT_TRUE(EnterRankedDuel());
+  Mine().Finish(sim::kDraw);
+  Wait(0.5);
+  EXPECT_EQ(std::pair(Me().Score(), MeOnServer().Score()), std::pair(28, 28));
+}
+
 TEST_F(RankedMatch, ALostStarIsToldBeforeTheTeamPlaysAgain) {
   ASSERT_TRUE(EnterLobby());
   for (auto* player : {&Me(), &MeOnServer()}) player->ItemDict[PlayerItemType::Score] = 28;

@@ -5,6 +5,7 @@
 #include <numeric>
 #include <set>
 
+#include "account/console_info_recorder.h"
 #include "battle/match/lobby_manager.h"
 #include "collection/screens/item_parts.h"
 #include "engine/input.h"
@@ -188,7 +189,12 @@ TEST_F(Teams, WhoReadsHisResultSeesTheInvitationInTheLobby) {
                     Make<PlayerTeamInviteRequest>([](auto& req) { req.TargetPlayerId = Me().Id; }));
   Wait(1);
   EXPECT_FALSE(IsOpen("InvitePanel"));
+  ConsoleInfoRecorder::Instance()->NotifyLevelUp(Me().Level - 1, {});
   LobbyManager::ExitToLobby();
+  ASSERT_TRUE(WaitFor("LevelUpPanel"));
+  Wait(1);
+  EXPECT_FALSE(IsOpen("InvitePanel")) << "the level would be gone when he accepts";
+  WindowManager::Instance()->Close("LevelUpPanel");
   ASSERT_TRUE(WaitFor("InvitePanel"));
   Wait(2);
   SavePicture("invitation_after_match");

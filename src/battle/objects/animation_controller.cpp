@@ -224,7 +224,8 @@ Text AnimationController::AnimName(const Text& animName) const {
 
 // Where `dir2` points as seen from `dir1`: 0 ahead, 1 back, 2 right, 3 left.
 int32_t AnimationController::GetDir(const Vector3& dir1, const Vector3& dir2) const {
-  // Without a direction both arguments are 0. Adding 0 keeps the second one from being -0, which would mean "back".
+  // Without a direction both arguments of atan2 are 0. Adding 0 keeps the second one from being -0: that would give pi,
+  // which means "back".
   float yaw = std::atan2(dir1.z * dir2.x - dir1.x * dir2.z, dir1.x * dir2.x + dir1.z * dir2.z + 0.f);
   if (std::cos(yaw) >= C1) return 0;
   if (std::cos(yaw) <= C2) return 1;

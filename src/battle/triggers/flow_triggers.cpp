@@ -1,5 +1,6 @@
-// Kinds that show nothing themselves: they decide which other effects run, and when their own one ends. Effects that
-// shall go on after that get another parent: the trigger that has started the own effect (OwnParent).
+// Kinds that show nothing themselves: they decide which other effects run, and when their own one ends. An effect with
+// an EndByParentTriggerTrigger ends with its parent. If it shall go on, it gets the parent of this one instead
+// (OwnParent).
 //
 // An effect runs on its source, which is always there at the start and may be gone later. It may also have a target,
 // and a parent skill: the cast that has started it. Its template fills the members that the line TRIGGER or COMPONENT

@@ -188,6 +188,8 @@ void UsableBagDetailItem::Use() {
     auto used = [id = myInfo.Id(), refresh = RefreshCallback()] {
       WindowManager::Open<AffectPropItemRewardPanel>()->Init(*AffectPropItemManager::GetInfo(id));
       refresh();
+      if (!Me().ExistCollection(id))
+        SecondTapCover::Start();  // It was the last one. The next item moves up to its place.
     };
     return OperPlayerUseAffectPropItem::DoOperation(myInfo.Id(), {this, used});
   }

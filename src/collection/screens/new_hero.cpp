@@ -65,7 +65,7 @@ void NewHeroUI::Init(const ChestRewardData& data) {
     mySkills[0]->Init(hero.AngerSkillId);
     mySkills[1]->Init(hero.NormalSkillId);
   } else {
-    myMemo->text = info.GetDesc();
+    myMemo->text = ItemParts::Description(info);
   }
   bool hadItBefore = data.Agiotage != 0;  // The player was given money in place of it.
   // A costume can only be chosen by a player who has its hero. For a hero, `info.CharacterId` is his own id.

@@ -50,7 +50,8 @@ class CharacterMoveBehaviour : public GuideBehaviourBase {
     auto& character = CharacterAt(myPath);
     float distance = Vector3::Distance(myStart->Position(), myTarget->Position());
     if (distance < 0.00001f) return character.SetPosition(myStart->Position());  // Both lie in the same place.
-    // The scripts count on the direction as on the square of the distance. The character turns at its own speed.
+    // That he slides to where he faces, and as far as the square of the way, may look like mistakes. But the scripts
+    // were made for both. The character turns at its own speed.
     character.myMoveAgent->Move(myStart->Position(), character.node->Forward(), distance * distance,
                                 TimeManager::GetTime(), /*turnSpeed=*/-1);
   }

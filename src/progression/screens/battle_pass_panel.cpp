@@ -110,7 +110,7 @@ void BattleRewardPreview::Init(const CollectionInfo& info, int32_t count) {
   else
     CollectionItemManager::Instance()->ShowIn(*myItemSlot, info.Id, count);
   mySelectRewardName->text = ItemParts::Name(info.Id);
-  mySelectRewardDesc->text = LanguageManager::TextOrItself(info.GetDesc());
+  mySelectRewardDesc->text = ItemParts::Description(info);
 }
 
 // The dot on a button that tells of rewards to be claimed.
