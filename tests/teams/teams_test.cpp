@@ -16,6 +16,7 @@
 #include "server/relations.h"
 #include "server/rewards.h"
 #include "social/chat.h"
+#include "social/screens/player_card.h"
 #include "support/client.h"
 #include "teams/game_lists.h"
 #include "teams/screens/team_hall.h"
@@ -253,9 +254,18 @@ TEST_F(Teams, TheQuestionWhetherToLeaveWarnsTheHostAndGoesWithTheTeam) {
   EXPECT_TRUE(isWarned());
   CloseWindow();
 
-  // Another player invites the host.
+  // The host challenges a player who isn't in his room.
   OtherClient third(*this, "third");
   int32_t own = Mine().Id;
+  PlayerInfoPanel::Open(third.id);
+  Click("PlayerInfoPanel/ChallengeBtn");
+  Click("SoloChallengePanel/Btn");
+  ASSERT_TRUE(WaitFor("ConfirmDialog"));
+  EXPECT_TRUE(isWarned());
+  for (auto* window : {"ConfirmDialog", "SoloChallengePanel", "PlayerInfoPanel"})
+    WindowManager::Instance()->Close(window);
+
+  // That player invites the host.
   ASSERT_NO_FATAL_FAILURE(IsInvitedBy(third));
   Click("InvitePanel/AcceptBtn");
   ASSERT_TRUE(WaitFor("ConfirmDialog"));

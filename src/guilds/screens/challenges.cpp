@@ -8,6 +8,7 @@
 #include "startup/my_scene_manager.h"
 #include "teams/records.h"
 #include "teams/screens/game_cards.h"
+#include "teams/screens/invitations.h"
 #include "teams/team_manager.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/err_utils.h"
@@ -20,7 +21,12 @@ static constexpr int64_t kSecondsToAnswer = 15;
 // ---- the challenger
 
 void ChallengePanel::Created() {
-  myBtn->OnClick.Add(this, [this] { myRequest.Run([this] { SendChallenge(); }); });
+  myBtn->OnClick.Add(this, [this] {
+    // The team for the duel or the guild match is founded later. It ends the one in which the player is now.
+    constexpr int32_t kNoTeamYet = 0;
+    int32_t challengedPlayer = myStatus == PlayerStatus::InChallenge ? myTargetId : 0;  // else the target is a guild
+    ConfirmTeamChange(kNoTeamYet, challengedPlayer, {this, [this] { myRequest.Run([this] { SendChallenge(); }); }});
+  });
   myCancelBtn->OnClick.Add(this, &ChallengePanel::CancelChallenge);
   MeManager::Instance()->OnPlayerStatusUpdate.Add(this, &ChallengePanel::Enabled);
 }
