@@ -22,10 +22,8 @@ static constexpr int64_t kSecondsToAnswer = 15;
 
 void ChallengePanel::Created() {
   myBtn->OnClick.Add(this, [this] {
-    // The team for the duel or the guild match is founded later. It ends the one in which the player is now.
-    constexpr int32_t kNoTeamYet = 0;
-    int32_t challengedPlayer = myStatus == PlayerStatus::InChallenge ? myTargetId : 0;  // else the target is a guild
-    ConfirmTeamChange(kNoTeamYet, challengedPlayer, {this, [this] { myRequest.Run([this] { SendChallenge(); }); }});
+    // The team for the duel or the guild match isn't founded yet. It will end the one in which the player is now.
+    ConfirmTeamChange(/*teamId=*/0, /*inviterId=*/0, {this, [this] { myRequest.Run([this] { SendChallenge(); }); }});
   });
   myCancelBtn->OnClick.Add(this, &ChallengePanel::CancelChallenge);
   MeManager::Instance()->OnPlayerStatusUpdate.Add(this, &ChallengePanel::Enabled);

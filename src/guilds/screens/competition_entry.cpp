@@ -89,7 +89,6 @@ class GameCompetitionItem : public CompetitionStatusView {
   void Show(CompetitionStatusData status) override;
   void Click();
   bool TakesPart() const;
-  bool OnlyShowsResults() const;
 
   bool myJumpToPreparePanel = false;
   Weak<Label> myStatusText;
@@ -103,23 +102,18 @@ bool GameCompetitionItem::TakesPart() const {
          Competition().CompetitionId == myCompetitionId;
 }
 
-// A closed tournament, and a daily cup without the player, can only show his results of earlier times.
-bool GameCompetitionItem::OnlyShowsResults() const {
-  bool isMissed =
-      myStatus == CompetitionStatus::Started && myCompetitionId == CompetitionManager::kRegularId && !TakesPart();
-  return myStatus == Close || isMissed;
-}
-
 // A player who hasn't signed up can't do anything with the daily cup once it has begun: it is shown as closed.
 void GameCompetitionItem::Show(CompetitionStatusData status) {
-  bool missed = status.Status == CompetitionStatus::Started && myCompetitionId == CompetitionManager::kRegularId &&
-                Competition().PlayerStatus == PlayerCompetitionStatus::None;
+  bool missed =
+      status.Status == CompetitionStatus::Started && myCompetitionId == CompetitionManager::kRegularId && !TakesPart();
   myStatus = missed ? Close : status.Status;
   myStatusText->text = LanguageManager::GetEnumName(*myStatus);
   myTime->text = myStatus == Close ? TimeFormatUtil::GetTimeSpanFormat(status.TimeLeft()) : "";
-  Parts::Show(myHistoryBtn, !OnlyShowsResults());  // Otherwise the large button does the same.
+  // A closed tournament can only show the player's results of earlier times.
+  bool onlyShowsResults = myStatus == Close;
+  Parts::Show(myHistoryBtn, !onlyShowsResults);  // Otherwise the large button does the same.
   myBtn->node->Get<Label>()->text =
-      LanguageManager::GetText(OnlyShowsResults() ? "competition_history" : "competition_enter");
+      LanguageManager::GetText(onlyShowsResults ? "competition_history" : "competition_enter");
   // A card with `myJumpToPreparePanel` leads on by itself as soon as the player can sign up.
   if (myStatus != SignUp || !myJumpToPreparePanel) return;
   Prompts::CloseWindowOf(*this);
@@ -129,7 +123,7 @@ void GameCompetitionItem::Show(CompetitionStatusData status) {
 void GameCompetitionItem::Click() {
   if (!myStatus) return;  // The server hasn't told yet how the tournament stands.
   if (myStatus == SignUp) return WindowManager::Open<CompetitionPreparePanel>()->Init(myCompetitionId);
-  if (OnlyShowsResults()) return Popup("CompetitionHistroyPanel", myCompetitionId);
+  if (myStatus == Close) return Popup("CompetitionHistroyPanel", myCompetitionId);
   if (TakesPart()) return CompetitionStateManager::OpenOwnGroup(/*withHierarchy=*/false, ShowError);
   // Everybody can follow the running Peak Cup.
   WindowManager::Open<CompetitionIndexPanel>()->Init(CompetitionManager::kPeakId, /*level=*/0, /*index=*/0);
