@@ -145,8 +145,7 @@ void WeaponBody::GiveTo(Fighter& fighter, bool picked) {
 }
 
 // Kits are parts that a player has built into weapons of this kind. The last owner's go, and the new one's take their
-// place. A skin stays until somebody comes who has chosen
-// another.
+// place. A skin stays until somebody comes who has chosen another.
 void WeaponBody::LoadKitsOf(const Fighter& fighter) {
   self.UnloadKits();
   Formula::CALC_WEAPON_PROP(self);

@@ -56,7 +56,8 @@ void MyGame::InitGame() {
   } catch (const std::exception& error) {
     LogUtils::Error("{}  MyEventManager.FireBeforeGameApply() exception, e: \n{}", GetClass().name, error.what());
   }
-  // Where a match has rounds, nobody can move yet when it starts. What begins a round calls DoOnWaitEnd then.
+  // Where a match has rounds, nobody can move yet when it starts. The arena and the bomb mode call DoOnWaitEnd when a
+  // round lets the players go. The ball mode has a whistle instead.
   if (!myMatch.As<GameTeamMatch>()) myMatch->OnAfterGameStart.Add(this, &MyGame::DoOnWaitEnd);
   // Puts the objects into the scene. Then it carries out the pushes that have waited for that, so the player's
   // character may be known from here on.

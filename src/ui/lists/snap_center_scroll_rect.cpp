@@ -104,8 +104,7 @@ void SnapCenterScrollRect::OnDrag(PointerEvent& event) {
   if (!IsDraggedBy(event)) return;
   Vector2 moved = myViewport->rect->ScreenToLocal(event.position) - myPointerStartLocalCursor;
   float position = (myContentStartPosition + moved)[myPosId];
-  // Beyond its ends the list follows the finger less and less. RubberDelta gives how far it still
-  // does.
+  // Beyond its ends the list follows the finger less and less: only by RubberDelta.
   float backToEnd = CalculateOffset(position - Position());
   SetPosition(position + backToEnd - ScrollPhysics::RubberDelta(backToEnd, myViewport->rect->Size()[myPosId]));
 }
