@@ -40,10 +40,10 @@ class GuildService : public Service {
 
   auto Get(const IntRequest& req) { return WithRecord<SeriResponse>(RequireGuild(req.Val)); }
 
-  // The request tells how many guilds to skip. The reply lists the six behind them. After the last guild follows the
-  // first again, so that the list is never shorter than it must be.
+  // The request tells how many guilds to skip. The reply lists the three behind them, so that "Show others" has others
+  // even while there are only the sample guilds. After the last guild follows the first again.
   auto Recommend(const IntRequest& req) {
-    constexpr int32_t kAtOnce = 6;
+    constexpr int32_t kAtOnce = 3;
     auto rep = Listed([](const Guild&) { return true; });
     auto& guilds = rep->GuildList;
     if (guilds.Count() <= kAtOnce) return rep;

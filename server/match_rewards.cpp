@@ -95,12 +95,15 @@ class MatchRewards : public Service {
 
     Reward items = Empty;
     items[static_cast<int32_t>(PlayerItemType::Exp)] = Formula::AWARD_EXP(line.rank, /*end=*/true, line.win);
+    // The formulas of stars and of the hidden score take a point from everybody who hasn't won. After a draw that would
+    // be both sides, so these keep what they have. The result of who is out early says kDraw, too, as no side has won
+    // yet. But he has lost, and isn't the first.
+    bool isDraw = match.winFaction == sim::kDraw && line.rank == 1;
     if (match.order.listType == GameListType::Ranking) {
-      // The formula takes a star from everybody who hasn't won. After a draw that would be both sides.
-      int32_t stars = match.winFaction == sim::kDraw ? 0 : Formula::AWARD_SCORE(line.rank, /*end=*/true, line.win);
+      int32_t stars = isDraw ? 0 : Formula::AWARD_SCORE(line.rank, /*end=*/true, line.win);
       items[static_cast<int32_t>(PlayerItemType::Score)] = ProtectStars(player, stars);
     }
-    ChangeHiddenScore(player, line);
+    if (!isDraw) ChangeHiddenScore(player, line);
 
     if (auto boss = msg.OtherData.As<GameBossChallengeCompleteData>())
       AddPrizeOfBoss(result, boss->BossId, items);

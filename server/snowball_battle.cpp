@@ -120,18 +120,23 @@ class SnowBallService : public Service {
     if (*paidDay == today && !IsOver()) return;
 
     constexpr int64_t kMostDays = 7;
-    // At least 1, as the clock may have been set back.
-    auto unpaidDays = static_cast<int32_t>(std::clamp<int64_t>(today - *paidDay, 1, kMostDays));
+    int64_t lastDay = TimeManager::ToServerLocalDateTime(myEvent->EndTime).TotalDays();  // of the battle
+    // At least 1 while the battle goes on, as the clock may have been set back.
+    int64_t unpaidDays = IsOver() ? std::clamp<int64_t>(lastDay - *paidDay, 0, kMostDays)
+                                  : std::clamp<int64_t>(today - *paidDay, 1, kMostDays);
     *paidDay = IsOver() ? kAllPaid : today;
     auto& thrower = *saved.players.at(player.Id);
     thrower.TodayScore = 0;
-    Reward due = IsOver() ? FinalRewards(thrower) : Rules::DailyOutput(Held(thrower.Faction));
-    if (!IsOver()) {
-      for (auto& [id, amount] : due) amount *= unpaidDays;
-    }
-    if (due.empty()) return;
-    server->Get<MailService>().Send(player.Id, MailSender::System, "mail_snowball",
-                                    IsOver() ? "mail_snowball_final" : "mail_snowball_daily", due);
+
+    Reward output = Rules::DailyOutput(Held(thrower.Faction));
+    for (auto& [id, amount] : output) amount *= static_cast<int32_t>(unpaidDays);
+    if (unpaidDays > 0) MailReward(player, "mail_snowball_daily", output);
+    if (IsOver()) MailReward(player, "mail_snowball_final", FinalRewards(thrower));
+  }
+
+  void MailReward(const Player& player, const Text& content, const Reward& reward) {
+    if (!reward.empty())
+      server->Get<MailService>().Send(player.Id, MailSender::System, "mail_snowball", content, reward);
   }
 
   // For the player's rank among all, and for being in the faction that has won. Who has thrown nothing gets what the

@@ -266,7 +266,7 @@ void BanFromGames(LocalServer& server, StaffService& staff, const StringArrayReq
     match->SendTo(match->SeatOf(player.Id), MsgType::GAME_KICK_OUT,
                   Filled<GameKickOutMsg>([&](auto& msg) { msg.GameId = match->game->Id; }));
   RemoveWithoutPenalty(server, player.Id);
-  server.Get<MailService>().Send(player.Id, MailSender::System, "mail_barred", "mail_barred_text\n— " + ban.Reason);
+  server.Get<MailService>().Send(player.Id, MailSender::System, "mail_barred", "mail_barred_text\n" + ban.Reason);
 }
 STAFF_ANSWER(PLAYER_GM_BAN_GAME, BanFromGames)
 

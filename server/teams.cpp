@@ -1,5 +1,7 @@
 #include "server/teams.h"
 
+#include <map>
+
 #include "collection/records.h"
 #include "model/game_info.h"
 #include "model/game_manager.h"
@@ -77,7 +79,7 @@ Ref<Team> TeamService::Make(int32_t gameClassId, GameListType type) {
   Require(bool(game));
   RequireListed(gameClassId, type);
   auto team = New<Team>();
-  team->Id = ++myLastId;
+  team->Id = ++saved.LastId;
   team->GameClassId = gameClassId;
   team->GameType = type;
   team->CreateTime = LocalServer::Now();
@@ -265,7 +267,15 @@ MatchOrder TeamService::OrderFor(const Team& team) const {
   List<int32_t> realPlayers = Empty;
   for (auto& row : team.RowList) {
     if (row->IsAudience()) continue;
-    for (auto& [index, member] : row->PlayerDict) {
+    // By their seats, as players of some modes take turns in that order. PlayerDict has them as they have come.
+    std::map<int32_t, Ref<TeamPlayerInfo>> membersBySeat(row->PlayerDict.begin(), row->PlayerDict.end());
+    int32_t nextSeat = 0;
+    for (auto& [index, member] : membersBySeat) {
+      // In a match between guilds robots take the free seats, also one before that of a player.
+      bool fillsGaps = team.GameType == GameListType::Guild;
+      for (; fillsGaps && nextSeat < index; ++nextSeat) order.seats.push_back({.faction = row->Faction});
+      nextSeat = index + 1;
+
       int32_t id = member->PlayerId;
       if (member->IsRobot) {
         // The robot is played as the sample player whose part it has, unless that one has come himself.

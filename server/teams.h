@@ -78,7 +78,8 @@ class TeamService : public Service {
   };
   struct Saved {
     Map<int32_t, Ticket> TicketsInPlay = Empty;  // the tickets of the boss matches that run now, by match
-    DESCRIBE(Saved, TicketsInPlay)
+    int32_t LastId = 1000;  // of the newest team. Old calls in the guilds' chats name teams that are gone by now.
+    DESCRIBE(Saved, TicketsInPlay, LastId)
   } saved;
 
   void Started() override;
@@ -116,7 +117,6 @@ class TeamService : public Service {
   Map<int32_t, LostSeat> myLostSeats;      // by player whose client may not have heard of it yet
   Map<int32_t, int32_t> myRunningMatches;  // by team: the match that it plays
   Set<int32_t> myLeftMatch;                // players who have left the last match of their team
-  int32_t myLastId = 1000;
   int32_t myLastRobot = 0;
   int64_t myLastRound = 0;
 };

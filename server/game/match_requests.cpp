@@ -262,6 +262,8 @@ static Pickup& InBag(Fighter& fighter, int32_t cell) {
 static void UseFromBag(OwnHero hero, const IntRequest& req) {
   auto& fighter = hero.fighter;
   Require(fighter.Can(Type::TouchItem), ErrCode::ACTION_DISCARD);
+  // One thing at a time, so that a double tap doesn't waste the second one.
+  Require(!fighter.Doing(Type::TouchItem), ErrCode::ACTION_DISCARD);
   auto& item = InBag(fighter, req.Val);
   constexpr float kUseTime = 0.3f;  // seconds
   bool isCharm = item.entity->Info()->EntityType == EntityType::ItemBagPassive;
@@ -415,15 +417,17 @@ static void Shout(Match& match, Seat& seat, const VoiceMsgRequest& req) {
 }
 COMMAND(GAME_VOICE_MSG, Shout)
 
-static void Spray(OwnHero hero, const SprayRequest& req) {
-  auto& fighter = hero.fighter;
-  auto image = fighter.match.service.server->GetPlayer(fighter.PlayerId()).GetImageInfo(req.SprayName);
+// Also for who lies on the ground, as his own client has shown his spray already.
+static void Spray(Match& match, Seat& seat, const SprayRequest& req) {
+  auto& fighter = RequireFighter(seat);
+  fighter.NoteOperation();  // The player isn't idle.
+  auto image = match.service.server->GetPlayer(seat.Id()).GetImageInfo(req.SprayName);
   Require(image && image->State == ImageState::Pass, ErrCode::PLAYER_SPRAY_NOT_PASS);
   auto msg = Filled<SprayMsg>([&](auto& it) {
     it.CharacterId = fighter.Id();
     it.SprayName = req.SprayName;
   });
-  AnnounceToOthers(fighter.match, *fighter.seat, MsgType::GAME_SPRAY, msg);
+  AnnounceToOthers(match, seat, MsgType::GAME_SPRAY, msg);
 }
 COMMAND(GAME_SPRAY, Spray)
 

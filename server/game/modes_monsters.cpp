@@ -168,12 +168,15 @@ class Boss : public ModeOf<GameBoss, GameInfoBoss, Together> {
     match.After(0, [this] { SpawnFrom(Spawner(), Level()); });  // once the blow is over
   }
   void FighterDied(Fighter& dead, Fighter* killer) override {
-    if (&dead == myBoss) {
-      match.peace = true;  // Nobody can be hurt any more.
-      return Win();
-    }
-    Mode::FighterDied(dead, killer);
-    if (Survivors(/*faction=*/0) == 0) Lose();
+    bool hasWon = &dead == myBoss;
+    if (!hasWon) Mode::FighterDied(dead, killer);
+    if (!hasWon && Survivors(/*faction=*/0) > 0) return;
+
+    match.peace = true;  // Nobody can be hurt any more: what is decided stays so until it is told.
+    if (hasWon)
+      Win();
+    else
+      Lose();
   }
   const Fighter* MainFoe() const override { return myBoss; }
   // Each tenth of the boss's health counts like the knock-out of one of its helpers.

@@ -101,6 +101,11 @@ static void AskToOverride(const List<Text>& held, const std::function<void()>& b
 
 // Links the player with an account of the publisher. If that account has another player already, AskToOverride decides
 // whether he can be replaced.
+bool SDKUtils::HasPublishersAccount() {
+  auto& account = MeManager::Instance()->AccountData;
+  return account && LoginType::IsNewLoginType(account->ThirdpartyType);
+}
+
 void SDKUtils::Bind() {
   OrvellSdk::Instance().Login([](const Text& data) {
     auto info = AuthInfo(data);
@@ -162,8 +167,7 @@ void OrvellSDKManager::RedeemHandler(const Text& obj) { DeviceManager::Instance(
 void OrvellSDKManager::CheckiOSRedeem(MakeOrder makeOrder) {
   Text key = DeviceManager::Instance().GetKeychain(kRedeemKey);
   LogUtils::Info("#####CheckiOSRedeem:{}", key);
-  auto& account = MeManager::Instance()->AccountData;
-  if (key.empty() || !account || !LoginType::IsNewLoginType(account->ThirdpartyType)) return;
+  if (key.empty() || !SDKUtils::HasPublishersAccount()) return;
   auto forget = [] { DeviceManager::Instance().SaveKeychain(kRedeemKey, ""); };
   auto productId = ToNumber<int32_t>(std::string_view(key).substr(key.rfind('.') + 1));
   if (!productId) {

@@ -21,6 +21,7 @@ struct SDKUtils {
 
   // The credentials in the result of a login to the publisher's account; null if that login failed.
   static Ref<OrvellAuthInfo> AuthInfo(const Text& data);
+  static bool HasPublishersAccount();  // whether the player has logged in by one; false while that isn't known
   // Ties the player's account to one of the publisher's accounts: the player logs in to that one, and afterwards is
   // logged out of the game, so that he comes back by the new way.
   static void Bind();

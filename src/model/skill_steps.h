@@ -53,7 +53,7 @@ struct HitInfo : SkillTriggerInfo {
   ::ChangeHpType ChangeHpType{};
   Vector3 HitCenterOffset;
   ::HitDirType HitDirType{};
-  List<int32_t> StatusRateList = Empty;  // chance in percent of each status in StatusList
+  List<int32_t> StatusRateList = Empty;  // chance of each status in StatusList, in fixed point
   List<int32_t> StatusList = Empty;      // action ids of what the struck one gets
   List<int32_t> ContinuedStatusRateList = Empty, ContinuedStatusList = Empty, BuffRateStatusList = Empty,
                 SourceKillStatusRateList = Empty, SourceKillStatusList = Empty;

@@ -128,10 +128,15 @@ struct StartingOut : CollectionTest {
         }
       }
     }
-    for (auto type : AllTypes()) {
+    // Of all that can be bought, the shop's page of heroes lists only these types.
+    for (auto type : {CollectionType::Character, CollectionType::CharacterSkin}) {
       for (auto& info : CollectionManager::GetCollectionsByType(type))
         if (info->CanBuy) Buy(info->Id);
     }
+    constexpr int32_t kGuildNameCard = 25005;      // The window for the guild's name sells it.
+    constexpr int32_t kCharms[] = {34020, 34021};  // The page of their event does.
+    Buy(kGuildNameCard);
+    for (int32_t id : kCharms) Buy(id);
     for (auto& event : CelebrationManager::FindActiveCelebrations(DateTime::Now(), CelebrationType::Sell))
       for (auto& product : event->Config<SellConfig>().SellProductList) Buy(product.CollectionId);
   }

@@ -186,6 +186,21 @@ TEST_F(EventGames, ASnowballBattleIsPaidAlsoWhenTheNextOneHasBegun) {
   EXPECT_EQ(mails.back().mail->ItemDict.Get(1), 1000);
 }
 
+TEST_F(EventGames, WhoComesBackAfterASnowballBattleIsPaidForItsLastDays) {
+  ASSERT_TRUE(EnterLobby());
+  ASSERT_EQ(Answer(ReqType::PLAYER_SNOW_BALL_SELECT_FACTION, Ints{kSnowBall}), 0);
+  auto mails = [&] { return server.Get<MailService>().saved.Boxes.at(Me().Id); };
+  ComesBackAfter(kDay);
+  auto oneDay = mails().back().mail;
+  ASSERT_EQ(oneDay->Content, "mail_snowball_daily");
+  Row(kSnowBall).EndTime = DateTime::Now().AddDays(2);
+  ComesBackAfter(5 * kDay);
+  auto lastDays = mails()[mails().Count() - 2].mail;
+  EXPECT_EQ(mails().back().mail->Content, "mail_snowball_final");
+  EXPECT_EQ(lastDays->Content, "mail_snowball_daily");
+  for (auto& [id, amount] : oneDay->ItemDict) EXPECT_EQ(lastDays->ItemDict.Get(id), 2 * amount);
+}
+
 TEST_F(EventGames, WrongIndexesOfTheServerAreLoggedAndSurvived) {
   ASSERT_TRUE(EnterLobby());
   ExpectError("the server names");

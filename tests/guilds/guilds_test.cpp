@@ -164,9 +164,11 @@ TEST_F(GuildLife, IsFoundAppliedToLeftAndInvitesAgain) {
   Click("GuildBtn");
   ASSERT_TRUE(Reads("GuildInitPanel", "Tumblers"));
   Click("RefreshBtn");
+  ASSERT_TRUE(Reads("GuildInitPanel", "Crab Club"));
+  Click("RefreshBtn");
   ASSERT_TRUE(Reads("GuildInitPanel", "Shakers"));
   EXPECT_TRUE(Reads("GuildInitPanel", "Tumblers")) << "The first one follows the seventh, which is the last.";
-  EXPECT_EQ(FindVisible("GuildInitPanel")->GetAll<GuildInfoItem>().size(), 6u);
+  EXPECT_EQ(FindVisible("GuildInitPanel")->GetAll<GuildInfoItem>().size(), 3u);
   Click("GuildInitPanel/SearchBtn");
   Type("SearchGuildPanel/Input", "Riv");
   Click("SearchGuildPanel/SearchBtn");

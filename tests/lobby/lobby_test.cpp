@@ -793,6 +793,24 @@ TEST_F(Lobby, ANameThatIsLeftHalfTypedCostsNoCard) {
   EXPECT_TRUE(MeOnServer().ExistCollection(kNameCard));
 }
 
+TEST_F(Lobby, ANameThatIsTypedWithoutACardIsKeptWhileTheCardIsBought) {
+  ASSERT_TRUE(EnterLobby() && IsUsable());
+  for (auto* player : {&Me(), &MeOnServer()}) player->ItemDict[PlayerItemType::Diamond] = 1000;
+  Click("ProfileBtn");
+  Click("Name/NameText");
+  FindVisible("Name/InputField")->Get<InputField>()->SetText("Beth");
+  Input::SetKeyHeld(KeyCode::Return, true);
+  Input::SetKeyHeld(KeyCode::Return, false);
+  ASSERT_TRUE(WaitFor("ConfirmDialog"));
+  SavePicture("name_without_card");
+  Click("ConfirmDialog/ConfirmBtn");
+  ASSERT_TRUE(WaitFor("CollectionRewardDialog"));
+  CloseWindowsAbove(FindVisible("ChangeNamePanel"));
+  Click("ChangeNamePanel/Btn");
+  Click("ConfirmDialog/ConfirmBtn");
+  EXPECT_TRUE(WaitUntil([&] { return MeOnServer().Name == "Beth" && Me().Name == "Beth"; }, 2));
+}
+
 TEST_F(Lobby, TheCatsBowlOpensOnceForACardsReward) {
   ASSERT_TRUE(EnterLobby() && IsUsable());
   int64_t now = TimeManager::GetTime();

@@ -137,6 +137,7 @@ TEST_F(Progressing, AChangeOfRankEndsOnTheNewStanding) {
   };
   for (auto [name, preScore, score, preRank, rank, stars] : {Case{"gain", 27, 28, 9, 9, 2},
                                                              {"loss", 28, 27, 9, 9, 1},
+                                                             {"two lost", 29, 27, 9, 9, 1},
                                                              {"rise", 30, 31, 9, 10, 1},
                                                              {"fall", 30, 29, 10, 9, 3},
                                                              {"saved", 28, 28, 9, 9, 2}}) {

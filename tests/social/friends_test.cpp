@@ -534,9 +534,11 @@ TEST_F(Friends, APlayerBuysACardAndTakesAnotherName) {
   Confirm();
   ASSERT_TRUE(Reads("ChangeNamePanel", "1/1"));
   CloseWindowsAbove(FindVisible("ChangeNamePanel"));
-  for (auto [name, refusal] :
-       {std::pair("Ann", "PLAYER_NAME_NOT_CHANGE"), std::pair("七个字的名字啊", "PLAYER_NAME_TOO_LONG")})
-    EXPECT_TRUE((rename(name), IsTold(refusal))) << name;
+  rename("Ann");
+  EXPECT_TRUE(IsTold("PLAYER_NAME_NOT_CHANGE"));
+  rename("七个字的名字啊");
+  EXPECT_TRUE(Reads("MessageDialog", "12")) << "the limit";
+  WindowManager::Instance()->Close(WindowName::MESSAGE_DIALOG);
   rename(" Anna\u3000");
   Confirm();
   EXPECT_TRUE(IsGone("ChangeNamePanel"));

@@ -202,6 +202,11 @@ TEST_F(Spraying, ADrawingIsSavedUploadedSprayedAndSeenByASecondClient) {
   EXPECT_EQ(onGround(other.id), SprayManager::GetTexture(1300)->Width());
   Wait(3);
   SavePicture("sprayed");
+
+  HeroOnServer().Hurt(1'000'000);
+  ASSERT_FALSE(HeroOnServer().Alive());
+  Click("SprayBtn");
+  EXPECT_TRUE(WaitUntil([&] { return other.CountPushes(MsgType::GAME_SPRAY) == 2; }, 1)) << "also of the fallen";
 }
 
 TEST_F(Spraying, OneOfTheCollectionIsBoughtChosenAndSprayed) {

@@ -276,6 +276,24 @@ TEST_F(Teams, TheQuestionWhetherToLeaveWarnsTheHostAndGoesWithTheTeam) {
   EXPECT_TRUE(WaitUntil([&] { return MeManager::MainTeam() && Mine().FindPlayerInfo(third.id); }, 5));
 }
 
+TEST_F(Teams, WhoTakesTheLastSeatOfARelayComesLast) {
+  constexpr int32_t kRelay = 14;
+  ASSERT_TRUE(EnterLobby());
+  OperPlayerTeamCreate::DoOperation(kRelay, GameListType::Private, /*entryId=*/-1, kAnyFaction, /*costId=*/0);
+  ClickSeat("Grid0", 4);
+  for (int robot = 0; robot < 4; ++robot) {
+    Click("AddRobotBtn");
+    Wait(0.3);
+  }
+  ASSERT_EQ(Mine().Members().size(), 5u);
+  SavePicture("relay_room");
+  auto& games = server.Get<GameService>();
+  Click("StartBtn");
+  Click("ConfirmDialog/ConfirmBtn");  // Robots are to be the rivals.
+  ASSERT_TRUE(WaitUntil([&] { return games.MatchOf(Me().Id); }, 20));
+  EXPECT_EQ(games.MatchOf(Me().Id)->SeatOf(Me().Id)->indexInFaction, 4);
+}
+
 TEST_F(Teams, NobodyIsAskedForHisSeatDuringTheTeamsMatch) {
   ASSERT_TRUE(EnterLobby());
   OtherClient other(*this, "other");

@@ -54,6 +54,14 @@ class BindWeixinBtn : public BindBtn {
   void Click() override;
 };
 
+// Beside the button that leads to BindConfirmPanel. Who plays on an account of the publisher gets it back by that
+// already, so he doesn't see the button.
+class HiddenWithPublishersAccount : public Component {
+ public:
+  void Created() override;
+  COMPONENT(HiddenWithPublishersAccount, Component)
+};
+
 class BindConfirmPanel : public Component {
  public:
   void Enabled() override;
@@ -68,7 +76,12 @@ REGISTER_COMPONENT(BindBtn)
 REGISTER_COMPONENT(BindPhoneBtn)
 REGISTER_COMPONENT(BindQQBtn)
 REGISTER_COMPONENT(BindWeixinBtn)
+REGISTER_COMPONENT(HiddenWithPublishersAccount)
 REGISTER_COMPONENT(BindConfirmPanel)
+
+void HiddenWithPublishersAccount::Created() {
+  if (SDKUtils::HasPublishersAccount()) node->SetActive(false);
+}
 
 void BindOrvellBtn::Click() {
   Prompts::Ask([] { SDKUtils::Bind(); }, "BindConfirmMsg");  // Bind lets the player log in with the publisher.

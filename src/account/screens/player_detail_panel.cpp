@@ -39,7 +39,7 @@ void PlayerDetailPanel::Enabled() {
 void PlayerDetailPanel::RefreshButton() {
   auto& account = MeManager::Instance()->AccountData;
   bool isPublishersEdition = SDKUtils::IsOrvell();
-  bool hasPublishersAccount = account && LoginType::IsNewLoginType(account->ThirdpartyType);
+  bool hasPublishersAccount = SDKUtils::HasPublishersAccount();
   Parts::Show(myLogoutBtn, true);  // in every edition, and with every account
   Parts::Show(myBindOrvellBtn, isPublishersEdition && account && !hasPublishersAccount);
   Parts::Show(myOrvellHelpBtn, isPublishersEdition);

@@ -166,8 +166,7 @@ void PlayerNameEditorText::HandleNameChanged(const Text& typed) {
   Text name = PlayerText::Trim(typed);
   if (name == Me().Name || !OperPlayerChangeName::CheckLength(name)) return;
   // A new name costs a card. Who only touches something else beside the field doesn't want to pay for that.
-  constexpr int32_t kCard = Const::PLAYER_CHANGE_NAME_CARD_ID;
-  if (!Me().ExistCollection(kCard)) return ChangeNamePanel::OfferCard(kCard);
+  if (!Me().ExistCollection(Const::PLAYER_CHANGE_NAME_CARD_ID)) return ChangeNamePanel::OpenWithoutCard(name);
   Prompts::Ask([name] { Me().ChangeName(name, /*success=*/{}, ShowError); }, "change_player_name", name);
 }
 

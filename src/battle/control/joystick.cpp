@@ -16,9 +16,9 @@ REGISTER_COMPONENT(JoyStickMoveMsg)
 REGISTER_COMPONENT(JoystickTurnMsg)
 REGISTER_COMPONENT(JoystickVibible)
 
-// Where the finger is, in the units of the node and from its pivot.
-static Vector3 Within(const Node& node, const PointerEvent& event) {
-  auto local = node.rect->ScreenToLocal(event.position);
+// A place of the screen, in the units of the node and from its pivot.
+static Vector3 Within(const Node& node, Vector2 pixel) {
+  auto local = node.rect->ScreenToLocal(pixel);
   return {local.x, local.y, 0};
 }
 
@@ -29,12 +29,18 @@ void JoyStick::Created() { myDirection->SetActive(false); }
 void JoyStick::Started() {
   if (auto visibility = JoystickVibible::Instance()) {
     visibility->OnVisibleUpdate.Add(this, [this](bool visible) {
-      if (!visible) Release();
+      if (!visible)
+        Release();
+      else if (myFinger)
+        Hold(*myFinger);
     });
   }
 }
 
-void JoyStick::Disabled() { Release(); }
+void JoyStick::Disabled() {
+  myFinger.reset();
+  Release();
+}
 
 // How far the finger may go before the base follows it, which only that of a dynamic stick does.
 float JoyStick::Radius() const {
@@ -42,25 +48,38 @@ float JoyStick::Radius() const {
 }
 
 void JoyStick::OnPointerDown(PointerEvent& event) {
+  myFinger = event;
+  auto visibility = JoystickVibible::Instance();
+  if (!visibility || visibility->IsVisible()) Hold(event);
+}
+
+void JoyStick::Hold(const PointerEvent& finger) {
   myDown = true;
-  // A locked stick stays in its place. The others come to the finger, a fixed one only within its own area.
+  // A locked stick stays in its place. The others come to where the finger went down, a fixed one only within its own
+  // area.
   int32_t type = SettingManager::Joystick();
   if (type != JoystickType::LOCKED) {
-    auto base = Within(*node, event);
+    auto base = Within(*node, finger.pressPosition);
     if (type == JoystickType::FIXED)
       base = {std::clamp(base.x, myBgMin.x, myBgMax.x), std::clamp(base.y, myBgMin.y, myBgMax.y), 0};
     myBackground->SetLocalPosition(base);
   }
   myButton->SetLocalPosition({});
   OnJoyStickStart(node);
-  if (type == JoystickType::LOCKED) OnDrag(event);  // The finger may already be beside the stick's middle.
+  // The finger may already be beside the stick's middle.
+  if (type == JoystickType::LOCKED || finger.position != finger.pressPosition)
+    DragButton(Within(*myBackground, finger.position), /*fireEvent=*/true);
 }
 
 void JoyStick::OnDrag(PointerEvent& event) {
-  if (myDown) DragButton(Within(*myBackground, event), /*fireEvent=*/true);
+  myFinger = event;
+  if (myDown) DragButton(Within(*myBackground, event.position), /*fireEvent=*/true);
 }
 
-void JoyStick::OnPointerUp(PointerEvent&) { Release(); }
+void JoyStick::OnPointerUp(PointerEvent&) {
+  myFinger.reset();
+  Release();
+}
 
 // The finger has left the stick, or the stick is hidden: knob and base go back to their places.
 void JoyStick::Release() {

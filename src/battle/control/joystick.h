@@ -2,13 +2,16 @@
 // The stick that moves the character, and what turns its moves, and those of dragged buttons, into events for the
 // control manager.
 
+#include <optional>
+
 #include "battle_ui/hud/game_ui_base.h"
 #include "engine/ui/pointer.h"
 
 class DragSkillButton;
 class UIEffectList;
 
-// The stick itself. Its node is the pad that takes the finger.
+// The stick itself. Its node is the pad that takes the finger, also while the stick is hidden. A finger that lies there
+// when the stick is shown again holds it at once.
 class JoyStick : public Component, public IPressHandler, public IDragHandler {
  public:
   Event<Node*> OnJoyStickStart, OnJoyStickEnd;
@@ -30,13 +33,15 @@ class JoyStick : public Component, public IPressHandler, public IDragHandler {
  private:
   float Radius() const;  // beyond which the base may follow the finger
   void MoveBaseToFinger(const Vector3& offset);
+  void Hold(const PointerEvent& finger);
   void Release();
 
   Weak<Node> myBackground, myButton, myDirection;  // the base, and on it the knob and the arrow
   Weak<Node> myDefaultPos;                         // the base returns to this node when the finger leaves
   float myRadiusView = 80, myDynamicRadius = 160;
   Vector2 myBgMin{-10000, -10000}, myBgMax{10000, 10000};  // area in which the player can put a fixed base
-  bool myDown = false;
+  std::optional<PointerEvent> myFinger;  // the last event of the finger on the pad; none when no finger lies there
+  bool myDown = false;                   // The finger holds the stick.
 };
 
 // Tells how the stick is moved.
@@ -80,6 +85,7 @@ class JoystickTurnMsg : public SceneInstance<JoystickTurnMsg> {
 class JoystickVibible : public SceneInstance<JoystickVibible, GameUIBase> {
  public:
   Event<bool> OnVisibleUpdate;
+  bool IsVisible() const { return myVisible; }
   void Hide();
   void Show();  // shows the stick again once Show has been called as often as Hide
 

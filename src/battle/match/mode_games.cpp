@@ -139,8 +139,7 @@ void MyGameBall::InitImpl() {
   // drag. This isn't put back at the end, as the button goes with the match. The shadows are set for the whole program.
   constexpr float kTapMaySlip = 20;  // pixels; the button compares the squares
   if (auto panel = SkillPanel::Instance()) panel->myBtnB->myDragThreshold = kTapMaySlip * kTapMaySlip;
-  constexpr float kShadowsOnTheField = 18;  // world units from the camera
-  myUsualShadows = std::exchange(DrawQuality::shadowDistance, kShadowsOnTheField);
+  myUsualShadows = DrawQuality::shadowDistance;
 }
 
 bool MyGameBall::IsBall(const Ref<GameEntity>& entity) const {
@@ -247,6 +246,11 @@ void MyGameBall::OnDefenceSuccess(int32_t characterId) {
 // The spectators near the character with the ball cheer. Those of the other quarters, and all of them while nobody has
 // the ball, go on as they were.
 void MyGameBall::EachFrame() {
+  // Shadows reach a little beyond the player, wherever the camera stands. The player can set how far away that is.
+  constexpr float kShadowsPerDistance = 1.5f;
+  if (myUsualShadows > 0)
+    DrawQuality::shadowDistance = kShadowsPerDistance * FollowCameraController::Instance()->GetCurrentSetting().dist;
+
   if (!myBall || !myBall->myOwner || !myMatch.To<GameTeamBall>().IsStarted) return;
   auto carrierPosition = myBall->myOwner->node->Position();
   // Each quarter of the field has its group. They go around it, from the one where x and z are above 0.
@@ -302,6 +306,12 @@ bool MyGameChiji::IsDecided() {
 
 void MyGameChiji::EachFrame() {
   if (myInited && myMatch->Started && !myEnd && !IsDecided()) UpdatePosionObj();
+
+  // Somebody may have overtaken the leader. The mini-map then marks him, and no longer the other one.
+  int32_t maxExp = CalcExpMaxExp();
+  if (maxExp == myShownMaxExp) return;
+  myShownMaxExp = maxExp;
+  if (auto map = MiniMapUI::Instance()) map->RefreshState();
 }
 
 // Moves the ring around the circle without poison to where that is now. The last circle has no ring.

@@ -204,7 +204,11 @@ REGISTER_COMPONENT(ShowShieldQualityAsShieldTrigger)
 // Absent if the character holds no shield.
 std::optional<int32_t> ShowShieldQualityAsShieldTrigger::Amount() const {
   auto* shield = dynamic_cast<WeaponShield*>(TriggerKit::WeaponInHand(mySourceCharacter()));
-  return shield && shield->myEntity ? std::optional(shield->GetShieldQuality()) : std::nullopt;
+  if (!shield || !shield->myEntity) return std::nullopt;
+  // A broken shield stops nothing for some seconds, though its record says that it is whole again. The pause after a
+  // stroke is shorter.
+  constexpr float kShortestRepair = 1;
+  return shield->GetCDRemain() >= kShortestRepair ? 0 : shield->GetShieldQuality();
 }
 
 // The bar of the protecting status whose cookie is the parameter "action_cookie".

@@ -395,7 +395,7 @@ void GameUIRoot::HideFrontBtns(const Component& hider, bool hide) {
 
 void GameUIRoot::HideStick(const Component& hider, bool hide) {
   bool isHidden = UpdateHiders(myStickHiders, hider, hide);
-  Parts::Show(myStickHolder, !isHidden);
+  myStickHolder->alpha = isHidden ? 0 : 1;
 }
 
 void HideGameFrontBtns::Enabled() {

@@ -9,6 +9,7 @@
 class Animator;
 class AttachToCharacterUI;
 class BaseAction;
+class CanvasGroup;
 class IBattleObject;
 class Label;
 class Material;
@@ -68,12 +69,13 @@ class GameUIRoot : public SceneInstance<GameUIRoot, GameUIBase> {
   // Several windows may want the front buttons or the stick hidden. They come back once the last of these hiders has
   // gone.
   void HideFrontBtns(const Component& hider, bool hide);
+  // A hidden stick isn't seen, but still takes the finger: who holds it before the start sets off with "Go!".
   void HideStick(const Component& hider, bool hide);
 
   Weak<Node> myAttachSlot;           // the parent of all that follows something of the world
   float myAttachTitleDelayTime = 0;  // seconds from the appearance of a character to its title
   List<Weak<Node>> myFrontBtns;
-  Weak<Node> myStickHolder;  // holds the stick; hidden while the player can only watch
+  Weak<CanvasGroup> myStickHolder;  // holds the stick
   Weak<Node> myJoystickPanel, mySkillPanel, myEmotionBtn, mySprayBtn, myVoiceBtn, myShopBtn, myChangeCharacterBtn;
   Weak<Node> mySettingBtn;
   Weak<Label> myNoticeDebugText;

@@ -1,6 +1,8 @@
 #include "battle_ui/hud/relive_panels.h"
 
 #include "battle/actions/action_agent.h"
+#include "battle/match/my_game.h"
+#include "battle/modes/screens/mode_parts.h"
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/my_character.h"
 #include "battle_ui/hud_utils.h"
@@ -106,11 +108,23 @@ void ArenaObserveUI::StopObserve(Callback<void()> callback) {
   OperObservePlayer::SwitchToSelf(std::move(callback));
 }
 
+// Whether a tap would show somebody else. The server lets the player watch his own side while it lives, and all others
+// after that.
+static bool IsAnotherToWatch(const MyCharacter& watched) {
+  int32_t ownFaction = MeManager::Faction();
+  bool watchesOwnSide = watched.GetFaction() == ownFaction;
+  return std::ranges::any_of(MyGame::Instance()->myCharacters, [&](auto& character) {
+    bool canBeWatched = !IsDead(*character) && (!watchesOwnSide || character->Faction == ownFaction);
+    return canBeWatched && character->Id != watched.myCharacterEntity()->Id;
+  });
+}
+
 // The player watches this character now, or nobody if there is no such one. The camera was turned to him by a push of
 // the server; here the view only gets ready to go on when he dies.
 void ArenaObserveUI::OnSwitch(int32_t characterId) {
   myWatching.Clear();
   auto character = GameObjectManager::Find<MyCharacter>(characterId);
-  if (character && mySwitchNextOnDie && IsActive())
-    myWatching.Add(character->OnDie, this, &ArenaObserveUI::DelaySwitch);
+  if (!character) return;
+  if (!IsAnotherToWatch(*character)) ShowInvitation(false);
+  if (mySwitchNextOnDie && IsActive()) myWatching.Add(character->OnDie, this, &ArenaObserveUI::DelaySwitch);
 }

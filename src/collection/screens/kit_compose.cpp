@@ -57,7 +57,7 @@ class KitComposePanel : public Component {
   COMPONENT(KitComposePanel, Component, myMatSlots, myProductSlot, myScrollGrid, myKitPrefab, myMatPrefab,
             myProductPrefab, myComposeBtn, myFastForwardBtn, myAnim, myIdleAnim, myFullAnim, myComposeAnim,
             myComposeEndAnim, myProductFadeoutAnim, myComposeAnimTime, myMatDisappearTime, myQualitys, myComposeEffects,
-            myComposeBlocker, myLuckyUI, mySnapshotPanel, mySnapshotMinPosY)
+            myComposeBlocker, myLuckyUI, mySnapshotPanel, mySnapshotMinPosY, myNoKitsObj)
 
  private:
   void OnFillItem(int index, Node& item);
@@ -80,7 +80,7 @@ class KitComposePanel : public Component {
   void RewardDialog_OnClose(PopupWindow& window);
 
   List<Weak<Node>> myMatSlots, myComposeEffects;
-  Weak<Node> myProductSlot, myKitPrefab, myMatPrefab, myProductPrefab, myComposeBlocker;
+  Weak<Node> myProductSlot, myKitPrefab, myMatPrefab, myProductPrefab, myComposeBlocker, myNoKitsObj;
   Weak<ScrollGrid> myScrollGrid;
   Weak<Button> myComposeBtn, myFastForwardBtn;
   Weak<Animator> myAnim;
@@ -213,6 +213,7 @@ void KitComposePanel::Enabled() {
   });
   myScrollGrid->MyScrollRect()->SetNormalizedPosition(/*axis=*/1, /*position=*/1);  // to the begin
   myScrollGrid->Init(*myKitPrefab, myKitInfoList.Count());
+  Parts::Show(myNoKitsObj, myKitInfoList.empty());
   Parts::Show(myMatItems, false);
   Parts::Show(myProductItem, false);
   Parts::Show(myComposeEffects, false);
@@ -245,6 +246,7 @@ void KitComposePanel::Insert(const Ref<PlayerCollectionData>& entry, bool isNew)
   auto insertBefore =
       std::ranges::find_if(myKitInfoList, [&](auto& other) { return CompareForCompose(row, other) <= 0; });
   auto newRow = static_cast<int>(insertBefore - myKitInfoList.begin());
+  Parts::Show(myNoKitsObj, false);
   myKitInfoList.insert(insertBefore, row);
   myScrollGrid->SetMyCount(myKitInfoList.Count());
   if (auto* cell = myScrollGrid->GetVisibleItem(newRow)) cell->Get<WeaponKitItem>()->PlayFadeinAnim();
@@ -454,4 +456,5 @@ void WeaponKitBookPanel::OnFillItem(int index, Node& item) {
   cell.myIndex = index;
   bool hasEverHad = Me().WeaponKitBook.contains(kit->ClassId);
   cell.InitByInfo(kit, /*showComparison=*/false, /*locked=*/false, /*asUnknown=*/!hasEverHad);
+  cell.myBtn->SetEnabled(false);  // The book is only looked at.
 }

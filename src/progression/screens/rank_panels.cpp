@@ -249,10 +249,12 @@ Routine RankChangePanel::LoseStar(int32_t count) {
   auto star = ItemParts::ValueAt(myStars, count, myBigStar);
   PlayerEffect(myStarDisappearEffectPrefab, star);
   co_await Seconds(myStarDisappearDelay);
-  if (star == myBigStar)
+  if (star == myBigStar) {
     SetBigStar(/*lit=*/false, count);
-  else
-    star->SetActive(false);
+    co_return;
+  }
+  // Where two matches have cost him a star each, the further ones go out with it.
+  for (int i = count; i < myStars.Count(); ++i) myStars[i]->SetActive(false);
 }
 
 // The player has come to a higher rank, in which he has `count` stars. The further ones of the old rank go out.

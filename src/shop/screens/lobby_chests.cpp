@@ -262,10 +262,11 @@ void ChestMedalInfoText::Enabled() {
                                           Const::MVP_MEDAL, stock);
 }
 
-// Tells when the next medal chest comes.
+// Tells when the next medal chest comes. Without a chest ChestMedalInfoText says it, and who has as many as he can hold
+// gets no further one.
 class ChestMedalLeftTimeText : public Component {
  public:
-  void Enabled() override { myText->text = NextChestText(myStr); }
+  void Enabled() override;
   COMPONENT(ChestMedalLeftTimeText, Component, myText, myStr)
 
  private:
@@ -273,6 +274,12 @@ class ChestMedalLeftTimeText : public Component {
   Text myStr = "chest_left_time";
 };
 REGISTER_COMPONENT(ChestMedalLeftTimeText)
+
+void ChestMedalLeftTimeText::Enabled() {
+  int32_t chests = Me().Chest();
+  bool isNews = chests > 0 && chests < Const::PlayerItemMaxValue.at(PlayerItemType::Chest);
+  myText->text = isNews ? NextChestText(myStr) : "";
+}
 
 // ---- the medal chest
 

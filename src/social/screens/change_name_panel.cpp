@@ -36,6 +36,12 @@ void ChangeNamePanel::OfferCard(int32_t cardId, Callback<void(const std::functio
   Prompts::Ask(agreed, "buy_change_name_card", ItemParts::Name(cardId), price, ItemParts::NameInSentence(currency));
 }
 
+void ChangeNamePanel::OpenWithoutCard(const Text& name) {
+  auto panel = WindowManager::Open<ChangeNamePanel>();
+  panel->myInput->SetText(name);
+  panel->OnClick();
+}
+
 int32_t ChangeNamePanel::CardId() const {
   return IsForGuild() ? OperPlayerChangeGuildName::kCardId : Const::PLAYER_CHANGE_NAME_CARD_ID;
 }

@@ -13,6 +13,8 @@ class ChangeNamePanel : public Component {
   // SingleRequest.
   static void OfferCard(int32_t cardId);
   static void OfferCard(int32_t cardId, Callback<void(const std::function<void()>& buy)> run);
+  // Opens the player's window with that name in its field, and offers the card that it costs.
+  static void OpenWithoutCard(const Text& name);
   void OnOpen();
   MESSAGES(OnOpen)
   void Created() override;

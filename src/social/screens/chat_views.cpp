@@ -136,6 +136,7 @@ void ChatMessageUnitWrap::Fill(const ChatMessageInfo& info) {
 void ChatMessageUnitWrap::EnableClickExt(ChatMessageUnit& unit, const ChatMessageInfo& info) {
   auto command = CommandOf(info);
   unit.myBubble->OnClick.Clear();
+  unit.myBubble->SetEnabled(bool(command));  // Other lines don't look pressed, and don't click.
   if (!command) return;
   for (auto* action : unit.node->GetAll<ChatUnitExt>())
     if (action->Operation() == command->myOperation) action->Init(*command);

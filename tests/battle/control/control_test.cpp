@@ -3,6 +3,7 @@
 #include "battle/control/drag_skill_button.h"
 #include "battle/control/joystick.h"
 #include "battle/control/my_control_manager.h"
+#include "battle/match/lobby_manager.h"
 #include "battle/objects/character_agents.h"
 #include "battle/objects/weapon.h"
 #include "battle/skills/indicate_info.h"
@@ -20,6 +21,8 @@
 #include "protocol/req_type.h"
 #include "server/game/cast.h"
 #include "server/game/fighter.h"
+#include "server/game/game_service.h"
+#include "server/game/match.h"
 #include "support/client_match.h"
 
 namespace {
@@ -199,17 +202,33 @@ TEST_F(Steering, AHeldDirectionIsThatOfTheScreenAgainWhenTheCameraTurnsBack) {
 }
 
 TEST_F(ClientMatchTest, WhoHoldsADirectionInTheCountDownSetsOffThatWay) {
-  ASSERT_TRUE(EnterMatchScene({.gameClassId = kTeamMatch, .seed = 1}));
-  ASSERT_TRUE(WaitUntil([] { return Hero() && MainGame().RelativeWaitCountTime > 0; }));
-  Wait(0.5);  // Both sides are shown, each from its front.
-  Input::SetKeyHeld(KeyCode::W, true);
-  ASSERT_TRUE(WaitUntilPlaying());
-  Wait(0.2);
-  auto before = Hero()->node->Position();
-  Step();
-  auto upwards = MyControlManager::Instance()->AdjustDirByCamera({0, 0, 1});
-  EXPECT_GT(Vector3::Dot((Hero()->node->Position() - before).Normalized(), upwards), 0.99f);
-  Input::SetKeyHeld(KeyCode::W, false);
+  ASSERT_TRUE(EnterLobby());
+  for (bool byFinger : {false, true}) {
+    ASSERT_TRUE(EnterMatchScene({.gameClassId = kTeamMatch, .seed = 1}));
+    ASSERT_TRUE(WaitUntil([] { return Hero() && MainGame().RelativeWaitCountTime > 0; }));
+    Wait(0.5);  // Both sides are shown, each from its front.
+    auto& match = *server.Get<GameService>().MatchOf(Me().Id);
+    match.SeatOf(Me().Id)->player->Title = 16031;  // It is shown at the start, and hides the stick for a moment.
+    if (byFinger) {
+      auto middle = CenterOf(*JoyStickMoveMsg::Instance()->node->Find("DefaultPos"));
+      Input::Press(middle);
+      Input::Move(middle + Vector2(0, 40));
+    } else {
+      Input::SetKeyHeld(KeyCode::W, true);
+    }
+    ASSERT_TRUE(WaitUntilPlaying());
+    Wait(0.2);
+    auto before = Hero()->node->Position();
+    Step();
+    auto upwards = MyControlManager::Instance()->AdjustDirByCamera({0, 0, 1});
+    EXPECT_GT(Vector3::Dot((Hero()->node->Position() - before).Normalized(), upwards), 0.99f) << byFinger;
+    if (byFinger)
+      Input::Release();
+    else
+      Input::SetKeyHeld(KeyCode::W, false);
+    LobbyManager::ExitToLobby();
+    ASSERT_TRUE(WaitForScene("NewLobby"));
+  }
 }
 
 TEST_F(ClientMatchTest, StepsSoundLikeTheGroundOfTheirMap) {
@@ -240,9 +259,16 @@ TEST_F(Steering, KeysStrikeAndRoll) {
   EXPECT_LT(Vector3::Distance(HeroOnServer().Pos(), Here()), 0.3f);
 }
 
-TEST_F(Steering, APressBecomesADragAfterFourPixels) {
+TEST_F(Steering, AThumbMaySlipBeforeItsPressIsADrag) {
+  constexpr float kDefault = 10;
   auto button = SkillPanel::Instance()->myBtnB->node->Get<DragSkillButton>();
-  for (auto [move, drags] : {std::pair{Vector2{3, 0}, false}, {{2, 3}, true}, {{4, 0}, true}}) {
+  float own = button->myDragThreshold;
+  for (auto [threshold, move, drags] : {std::tuple{own, Vector2{8, 8}, false},
+                                        {own, {12, 12}, true},
+                                        {kDefault, {3, 0}, false},
+                                        {kDefault, {2, 3}, true},
+                                        {kDefault, {4, 0}, true}}) {
+    button->myDragThreshold = threshold;
     auto finger = CenterOf(*button->node);
     Input::Press(finger);
     Step();

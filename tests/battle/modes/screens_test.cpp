@@ -781,9 +781,10 @@ TEST_F(ModeScreens, ARelayIsCountedDownBeforeTheRivalsFace) {
   auto& rivals = MyGame::Instance()->myEnemyCharacters;
   ASSERT_FALSE(rivals.empty());
   EXPECT_EQ(FollowCameraController::Instance()->myObserve, rivals[0]->ObjectAs<MyCharacter>()->node);
-  EXPECT_FALSE(JoyStickMoveMsg::Instance()->node->IsActive());
+  auto& stick = *GameUIRoot::Instance()->myStickHolder;
+  EXPECT_EQ(stick.alpha, 0);
   ASSERT_TRUE(WaitUntil([] { return MainGame().Started; }, 5));
-  EXPECT_TRUE(WaitUntil([] { return JoyStickMoveMsg::Instance()->node->IsActive(); }, 1));
+  EXPECT_TRUE(WaitUntil([&] { return stick.alpha == 1; }, 1));
 }
 
 TEST_F(ModeScreens, TheLastRivalOfARelayIsAnnounced) {

@@ -198,7 +198,7 @@ TEST_F(Fight, EffectsChangeTheScreenWhileTheyLast) {
     for (auto* name : {"Taken", "Exit", "Speech", "Mark"}) EXPECT_EQ(FindVisible(name) != nullptr, lasts) << name;
     EXPECT_EQ(std::ranges::count(GameUIRoot::Instance()->myAttachSlot->Children(), "Taken", &Node::name),
               lasts ? 2 : 0);
-    EXPECT_EQ(FindVisible("Pad") == nullptr, lasts);
+    EXPECT_EQ(FindVisible("Pad/Background") == nullptr, lasts);
     EXPECT_EQ(FindVisible(SkillPanel::Instance()->myBtnB->node->name) == nullptr, lasts);
   };
 
@@ -246,9 +246,13 @@ TEST_F(Fight, TheBarOfAStruckShieldGrowsBack) {
   Hero()->OnLocalShieldUpdated.Add(this, [&](int32_t shield) { shown = shield; });
   auto prefab = Effect(R"("ShowShieldQualityAsShieldTrigger": {})");
   TriggerManager::ExecuteTrigger(prefab.get(), Hero()->node);
-  Hero()->myEquipAgent->myWeapon->node->Get<WeaponShield>()->SetShieldQuality(100);
+  auto lid = Hero()->myEquipAgent->myWeapon->node->Get<WeaponShield>();
+  lid->SetShieldQuality(100);
   Wait(2);
   EXPECT_NEAR(shown, 220, 6);
+  lid->OnBreakShield(/*quality=*/0, /*cd=*/4);
+  Wait(1);
+  EXPECT_EQ(shown, 0) << "It stops nothing for four seconds.";
 }
 
 TEST_F(Fight, MarksOfTheMiniMapCrossItOrStayUntilTheyAreRemoved) {
