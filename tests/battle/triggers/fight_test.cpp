@@ -107,8 +107,8 @@ TEST_F(Fight, SkillsAndWeaponsAreSeenAndHeard) {
            me->ReceiveGear(kBubbleGun);
            Use(kBubbleShot);
          },
-         {"Muzzle", "shot", "Bullet", "BulletHit"});
-  Expect(4, [&] { Use(kDelivery); }, {"Fireball", "Dash", "Explosion", "explosion"});
+         {"Muzzle", "shot", "Bubble", "BulletHit"});
+  Expect(4, [&] { Use(kDelivery); }, {"Parcel", "Dash", "Explosion", "explosion"});
   Expect(4,
          [&] {
            me->DropAll();
