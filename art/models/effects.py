@@ -112,6 +112,9 @@ effect('Whirl', spin(0.35, [node('Arc', turn=(0, turn, 0), scale=3.8, MeshRender
        stream('puff', DUST, 16, 0.5, 0.45, 3.5, SWELL, angle=88, at=(0, 0.1, 0)))
 effect('Muzzle', flash('pow', WHITE, 0.9, 0.15, at=(0, 0.65, 0.95)), burst('spark', GOLD, 5, 0.25, 0.2, 6, angle=22, turn=ZERO, at=(0, 0.65, 0.95)))
 effect('Bullet', thing('Ball', ball(GOLD, ZERO, (0.28, 0.28, 0.4))), halo('glow', ORANGE, 0.9), trail('#FFE98A', 0.26, 0.12))
+effect('Bubble', halo('glow', '#1E5480', 1.1), halo('bubble', SKY, 0.85), trail(ICE, 0.4, 0.16))
+effect('Parcel', thing('Box', block('#E8B878', ZERO, 0.72), [box(RED, ZERO, size, outline=False) for size in ((0.74, 0.74, 0.14), (0.14, 0.74, 0.74))], turn=(25, 35, 15)),
+       trail(ORANGE, 0.5, 0.25), stream('spark', GOLD, 25, 0.3, 0.3, 4, SHRINK, turn=BACK))
 effect('Fireball', halo('flame', WHITE, 1.2), trail(ORANGE, 0.55, 0.25),
        stream('spark', GOLD, 25, 0.3, 0.3, 4, SHRINK, turn=BACK))
 effect('IceLump', node('Ice', turn=(20, 30, 40), scale=0.8,

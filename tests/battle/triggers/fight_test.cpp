@@ -107,8 +107,8 @@ TEST_F(Fight, SkillsAndWeaponsAreSeenAndHeard) {
            me->ReceiveGear(kBubbleGun);
            Use(kBubbleShot);
          },
-         {"Muzzle", "shot", "Bullet", "BulletHit"});
-  Expect(4, [&] { Use(kDelivery); }, {"Fireball", "Dash", "Explosion", "explosion"});
+         {"Muzzle", "shot", "Bubble", "BulletHit"});
+  Expect(4, [&] { Use(kDelivery); }, {"Parcel", "Dash", "Explosion", "explosion"});
   Expect(4,
          [&] {
            me->DropAll();
@@ -164,7 +164,41 @@ TEST_F(Fight, SmokeHidesARivalWhileItLasts) {
   MatchOnServer().Spawn(kSmoke, foe->Pos());
   auto isSeen = [&] { return GameObjectManager::Find<MyCharacter>(foe->Id())->Visible(); };
   EXPECT_TRUE(WaitUntil([&] { return !isSeen(); }, 1));
+  for (auto* effect : {"1110", "Common/Shout", "Piece/Heart"}) {
+    auto run = TriggerManager::ExecuteTrigger(Assets::Template("Bundles/Prefabs/Trigger/" + std::string(effect)),
+                                              GameObjectManager::Find(foe->Id())->node, /*target=*/{}, /*parentObj=*/{},
+                                              TriggerParams::Of({{"stringContent", Text("!")}}));
+    Step();
+    ASSERT_TRUE(run) << effect;
+    for (auto* renderer : run.GetNode()->GetAll<Renderer>())
+      EXPECT_FALSE(renderer->IsEnabled()) << effect << " shows where he is";
+  }
   EXPECT_TRUE(WaitUntil(isSeen, 8));
+}
+
+TEST_F(Fight, NoTrailShowsWhereAnInvisibleRivalRuns) {
+  constexpr int32_t kVanish = 10004;  // id of a skill
+  foe->Place(me->Pos() + Vector3{5, 0, 0});
+  foe->StartCast(sim::SkillOf(kVanish), {Quaternion::Identity()});
+  ASSERT_TRUE(WaitUntil([&] { return foe->Doing(MyActionType::Hide); }, 1));
+  Wait(1.5);
+  EXPECT_GT(foe->self.GetProp(PropType::SpeedScale), 10000) << "he is faster meanwhile";
+  for (auto* object : Shown()) EXPECT_GT(Vector3::Distance(object->Position(), foe->Pos()), 2) << object->name;
+}
+
+TEST_F(Fight, WhoThrowsOnTheRunIsSeenToDoSoTooFarAwayToBeHeard) {
+  constexpr int kUpperBody = 4;  // a layer of his animator
+  Vector3 goal = me->Pos() + Vector3{9.5f, 0, 5};
+  foe->Place(me->Pos() + Vector3{9.5f, 0, 0});
+  foe->ReceiveGear(kHammer);
+  Wait(1);
+  foe->GoTo(goal);
+  Wait(0.2);
+  noticed.clear();
+  foe->ThrowOrPickUp({.rot = Quaternion::Identity(), .exact = true});
+  auto& animator = *GameObjectManager::Find(foe->Id())->node->GetBelow<Animator>();
+  EXPECT_TRUE(WaitUntil([&] { return animator.CurrentState(kUpperBody).name == "throw"; }, 0.3));
+  EXPECT_FALSE(noticed.contains("throw"));
 }
 
 TEST_F(Fight, NoEffectThatEndsRaisesTheDead) {
