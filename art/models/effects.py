@@ -117,6 +117,9 @@ effect('Fireball', halo('flame', WHITE, 1.2), trail(ORANGE, 0.55, 0.25),
 effect('IceLump', node('Ice', turn=(20, 30, 40), scale=0.8,
                        MeshRenderer={'mesh': 'RoundedBox', 'color': ICE, 'materials': [{'shader': 'Transparent'}]}),
        trail(ICE, 0.8, 0.25), stream('snow', WHITE, 25, 0.3, 0.4, 2))
+effect('WaterBall', halo('bubble', SKY, 1.3), trail(SKY, 0.7, 0.25), stream('bubble', ICE, 25, 0.3, 0.35, 3, SHRINK, turn=BACK))
+effect('WaterBurst', wave(SKY, 4, 0.45), burst('bubble', SKY, 16, 0.7, 0.6, 6, angle=65, gravity=12, at=(0, 0.2, 0)),
+       burst('puff', ICE, 8, 0.9, 0.5, 3, SWELL, angle=80, at=(0, 0.3, 0)))
 model('Other/745', node('Fireball', thing('Ball', ball(ORANGE, ZERO, 0.62), ball('#FFD98A', (0, 0.04, 0.1), 0.5)), halo('glow', '#C05A10', 1.7),
                         stream('flame', WHITE, 26, 0.75, 0.4, 2.2, SHRINK, angle=70, radius=0.2)))
 effect('Dash', trail('#E6F8FF', 0.8, 0.22, (0, 0.55, 0)), stream('puff', DUST, 28, 0.55, 0.35, 5, SWELL, angle=18, turn=BACK, at=(0, 0.15, 0)))
