@@ -165,6 +165,7 @@ effect('Step', burst('puff', DUST, 2, 0.45, 0.38, 0.9, SWELL, angle=70, at=(0, 0
 effect('Splash', burst('bubble', SKY, 4, 0.3, 0.4, 2.2, angle=50, gravity=9, at=(0, 0.1, -0.1)))
 effect('Drift', wave(SKY, 2.2, 0.6), stream('bubble', SKY, 14, 0.32, 0.5, 2, SWELL, angle=80, radius=0.5, at=(0, 0.1, 0)))
 effect('Puff', burst('puff', WHITE, 8, 0.8, 0.45, 2.8, SWELL, angle=90, at=(0, 0.4, 0)))
+effect('ThinSmoke', stream('puff', '#E4E8F8', 5, 0.45, 1, 2, SWELL, angle=8, at=(0, 0.5, 0)))
 effect('Splinters', dust(6, 0.7, 2), burst('spark', WOOD, 12, 0.4, 0.6, 6, angle=55, gravity=16, at=(0, 0.4, 0)))
 effect('Twinkle', burst('spark', '#FFF2A8', 7, 0.38, 0.45, 3, POP, at=(0, 0.5, 0)))
 effect('Glint', burst('spark', '#FFF2A8', 3, 0.3, 0.35, 2, POP, at=(0, 0.5, 0)))
