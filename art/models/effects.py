@@ -142,6 +142,7 @@ effect('Lightning', flash('bolt', WHITE, 2.3, 0.22, [0.9, 1, 0.9], at=(0, 1.2, 0
 # ---- statuses, from the feet; the stars from the top of the head
 effect('Stun', spin(0.9, [node('Arm', halo('star', WHITE, 0.42, (0, 0, 0.5)), turn=(0, turn, 0)) for turn in (0, 120, 240)], at=(0, 0.3, 0)))
 effect('Shield', moving({'scale': [[0, 1], [0.5, 1.06], [1, 1]]}, flash('bubble', '#7FDBFF', 2.1, 3600, []), loop=True, at=(0, 0.6, 0)))
+effect('ShieldWave', wave('#7FDBFF', 7, 0.5), wave(WHITE, 5, 0.55, 0.08))
 effect('Heal', wave('#9BFF8A', 2.2, 0.5), burst('plus', WHITE, 6, 0.42, 0.8, 2, POP, angle=14, radius=0.55, at=(0, 0.4, 0)))
 effect('Poison', rising('bubble', VENOM, 9, 0.42))
 effect('Burning', rising('flame', WHITE, 12, 0.55, 1.6))
