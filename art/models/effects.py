@@ -120,6 +120,9 @@ effect('Fireball', halo('flame', WHITE, 1.2), trail(ORANGE, 0.55, 0.25),
 effect('IceLump', node('Ice', turn=(20, 30, 40), scale=0.8,
                        MeshRenderer={'mesh': 'RoundedBox', 'color': ICE, 'materials': [{'shader': 'Transparent'}]}),
        trail(ICE, 0.8, 0.25), stream('snow', WHITE, 25, 0.3, 0.4, 2))
+effect('WaterBall', halo('bubble', SKY, 1.3), trail(SKY, 0.7, 0.25), stream('bubble', ICE, 25, 0.3, 0.35, 3, SHRINK, turn=BACK))
+effect('WaterBurst', wave(SKY, 4, 0.45), burst('bubble', SKY, 16, 0.7, 0.6, 6, angle=65, gravity=12, at=(0, 0.2, 0)),
+       burst('puff', ICE, 8, 0.9, 0.5, 3, SWELL, angle=80, at=(0, 0.3, 0)))
 model('Other/745', node('Fireball', thing('Ball', ball(ORANGE, ZERO, 0.62), ball('#FFD98A', (0, 0.04, 0.1), 0.5)), halo('glow', '#C05A10', 1.7),
                         stream('flame', WHITE, 26, 0.75, 0.4, 2.2, SHRINK, angle=70, radius=0.2)))
 effect('Dash', trail('#E6F8FF', 0.8, 0.22, (0, 0.55, 0)), stream('puff', DUST, 28, 0.55, 0.35, 5, SWELL, angle=18, turn=BACK, at=(0, 0.15, 0)))
@@ -142,6 +145,7 @@ effect('Lightning', flash('bolt', WHITE, 2.3, 0.22, [0.9, 1, 0.9], at=(0, 1.2, 0
 # ---- statuses, from the feet; the stars from the top of the head
 effect('Stun', spin(0.9, [node('Arm', halo('star', WHITE, 0.42, (0, 0, 0.5)), turn=(0, turn, 0)) for turn in (0, 120, 240)], at=(0, 0.3, 0)))
 effect('Shield', moving({'scale': [[0, 1], [0.5, 1.06], [1, 1]]}, flash('bubble', '#7FDBFF', 2.1, 3600, []), loop=True, at=(0, 0.6, 0)))
+effect('ShieldWave', wave('#7FDBFF', 7, 0.5), wave(WHITE, 5, 0.55, 0.08))
 effect('Heal', wave('#9BFF8A', 2.2, 0.5), burst('plus', WHITE, 6, 0.42, 0.8, 2, POP, angle=14, radius=0.55, at=(0, 0.4, 0)))
 effect('Poison', rising('bubble', VENOM, 9, 0.42))
 effect('Burning', rising('flame', WHITE, 12, 0.55, 1.6))
@@ -165,6 +169,7 @@ effect('Step', burst('puff', DUST, 2, 0.45, 0.38, 0.9, SWELL, angle=70, at=(0, 0
 effect('Splash', burst('bubble', SKY, 4, 0.3, 0.4, 2.2, angle=50, gravity=9, at=(0, 0.1, -0.1)))
 effect('Drift', wave(SKY, 2.2, 0.6), stream('bubble', SKY, 14, 0.32, 0.5, 2, SWELL, angle=80, radius=0.5, at=(0, 0.1, 0)))
 effect('Puff', burst('puff', WHITE, 8, 0.8, 0.45, 2.8, SWELL, angle=90, at=(0, 0.4, 0)))
+effect('ThinSmoke', stream('puff', '#E4E8F8', 5, 0.45, 1, 2, SWELL, angle=8, at=(0, 0.5, 0)))
 effect('Splinters', dust(6, 0.7, 2), burst('spark', WOOD, 12, 0.4, 0.6, 6, angle=55, gravity=16, at=(0, 0.4, 0)))
 effect('Twinkle', burst('spark', '#FFF2A8', 7, 0.38, 0.45, 3, POP, at=(0, 0.5, 0)))
 effect('Glint', burst('spark', '#FFF2A8', 3, 0.3, 0.35, 2, POP, at=(0, 0.5, 0)))

@@ -218,6 +218,40 @@ TEST_F(Fight, NoEffectThatEndsRaisesTheDead) {
   }
 }
 
+TEST_F(Fight, WhoIsHiddenStaysSoWithAShieldACutOrAnItem) {
+  constexpr int32_t kBush = 1800;        // class id
+  constexpr int32_t kShieldAll = 10012;  // id of a skill
+  constexpr int32_t kLayTrap = 57401;    // id of a skill
+  constexpr int32_t kSowGrass = 57601;   // id of a skill
+  constexpr int32_t kCutBySword = 200;   // id of an action
+  foe->Place(me->Pos() + Vector3{5, 0, 0});
+  foe->AnnouncePose();
+  MatchOnServer().Spawn(kBush, foe->Pos());
+  auto isHidden = [&] { return !GameObjectManager::Find<MyCharacter>(foe->Id())->Visible(); };
+  ASSERT_TRUE(WaitUntil(isHidden, 1));
+
+  auto drawn = [] {
+    std::set<std::string> names;
+    for (auto* object : Shown())
+      if (std::ranges::any_of(object->GetAll<Renderer>(), &Renderer::IsActive)) names.insert(object->name);
+    return names;
+  };
+  auto before = drawn();
+  auto expectNothing = [&](int32_t deed) {
+    for (int frame = 0; frame < 30; ++frame) {
+      Step();
+      ASSERT_TRUE(isHidden()) << deed;
+      ASSERT_EQ(drawn(), before) << deed;
+    }
+  };
+  foe->ApplyAction(kCutBySword, *me, me->Pos());
+  expectNothing(kCutBySword);
+  for (int32_t skill : {kShieldAll, kLayTrap, kSowGrass}) {
+    foe->StartCast(sim::SkillOf(skill), {Quaternion::Identity()});
+    expectNothing(skill);
+  }
+}
+
 TEST_F(Fight, EffectsChangeTheScreenWhileTheyLast) {
   auto prefab = ReadTemplate(Json::Parse(R"({"TriggerInfo": {},
       "HideSkillBtnTrigger": {"myHideWeaponBtn": true}, "HideJoystickTrigger": {}, "HideAttachUITrigger": {},
