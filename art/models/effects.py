@@ -115,8 +115,6 @@ effect('Bullet', thing('Ball', ball(GOLD, ZERO, (0.28, 0.28, 0.4))), halo('glow'
 effect('Bubble', halo('glow', '#1E5480', 1.1), halo('bubble', SKY, 0.85), trail(ICE, 0.4, 0.16))
 effect('Parcel', thing('Box', block('#E8B878', ZERO, 0.72), [box(RED, ZERO, size, outline=False) for size in ((0.74, 0.74, 0.14), (0.14, 0.74, 0.74))], turn=(25, 35, 15)),
        trail(ORANGE, 0.5, 0.25), stream('spark', GOLD, 25, 0.3, 0.3, 4, SHRINK, turn=BACK))
-effect('Fireball', halo('flame', WHITE, 1.2), trail(ORANGE, 0.55, 0.25),
-       stream('spark', GOLD, 25, 0.3, 0.3, 4, SHRINK, turn=BACK))
 effect('IceLump', node('Ice', turn=(20, 30, 40), scale=0.8,
                        MeshRenderer={'mesh': 'RoundedBox', 'color': ICE, 'materials': [{'shader': 'Transparent'}]}),
        trail(ICE, 0.8, 0.25), stream('snow', WHITE, 25, 0.3, 0.4, 2))

@@ -99,13 +99,13 @@ static void AskToOverride(const List<Text>& held, const std::function<void()>& b
   MessageDialog::Popup(LanguageManager::GetErrTextParam(reason, {name, level}));
 }
 
-// Links the player with an account of the publisher. If that account has another player already, AskToOverride decides
-// whether he can be replaced.
 bool SDKUtils::HasPublishersAccount() {
   auto& account = MeManager::Instance()->AccountData;
   return account && LoginType::IsNewLoginType(account->ThirdpartyType);
 }
 
+// Links the player with an account of the publisher. If that account has another player already, AskToOverride decides
+// whether he can be replaced.
 void SDKUtils::Bind() {
   OrvellSdk::Instance().Login([](const Text& data) {
     auto info = AuthInfo(data);

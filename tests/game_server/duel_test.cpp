@@ -341,6 +341,26 @@ TEST_F(Duel, EmptyHandsCarryAFoeAndThrowHim) {
   EXPECT_GT(Vector3::Dot(seenAhead, sim::Ahead(foe->Rot())), 0.99f) << "he looks the same way at both ends";
 }
 
+TEST_F(Duel, AGreatSkillEndsAGripAndARide) {
+  constexpr int32_t kBlow = 353;
+  LineUp(kBran, 1);
+  ASSERT_EQ(me->ThrowOrPickUp(aim), 0);
+  Watch(0.3);
+  ASSERT_TRUE(me->Doing(CatchCharacter));
+  ASSERT_EQ(me->UseSkill(0, {.rot = aim.rot, .exact = true, .target = foe->Pos()}), 0);
+  EXPECT_FALSE(me->Doing(CatchCharacter));
+  Watch(3);
+  EXPECT_EQ(Lost(*foe), 4 * kBlow) << "also the last one";
+
+  LineUp(kBran, 1.5f);
+  constexpr int32_t kScooter = 903;
+  auto& scooter = Mine().Add<sim::Fighter>(kScooter, Pose{me->Pos(), me->Rot()}, me->Faction());
+  ASSERT_EQ(me->Ride(scooter, 0, /*seconds=*/20), 0);
+  ASSERT_EQ(me->UseSkill(0, {.rot = aim.rot, .exact = true, .target = foe->Pos()}), 0);
+  EXPECT_FALSE(me->mount);
+  ExpectInPlace(*me);
+}
+
 TEST_F(Duel, AQuickTapLetsTheSwordSpinToItsEnd) {
   LineUp(kBran, 6, kShortSword);
   auto tap = [&] {

@@ -802,6 +802,7 @@ TEST_F(Lobby, ANameThatIsTypedWithoutACardIsKeptWhileTheCardIsBought) {
   Input::SetKeyHeld(KeyCode::Return, true);
   Input::SetKeyHeld(KeyCode::Return, false);
   ASSERT_TRUE(WaitFor("ConfirmDialog"));
+  Wait(0.5);
   SavePicture("name_without_card");
   Click("ConfirmDialog/ConfirmBtn");
   ASSERT_TRUE(WaitFor("CollectionRewardDialog"));

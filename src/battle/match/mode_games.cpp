@@ -307,10 +307,13 @@ bool MyGameChiji::IsDecided() {
 void MyGameChiji::EachFrame() {
   if (myInited && myMatch->Started && !myEnd && !IsDecided()) UpdatePosionObj();
 
-  // Somebody may have overtaken the leader. The mini-map then marks him, and no longer the other one.
+  // Somebody may have overtaken the leader, or drawn level with him. The mini-map then marks him, too.
   int32_t maxExp = CalcExpMaxExp();
-  if (maxExp == myShownMaxExp) return;
-  myShownMaxExp = maxExp;
+  List<int32_t> leaders;
+  for (auto& character : myCharacters)
+    if (character->Exp == maxExp) leaders.push_back(character->Id);
+  if (leaders == myShownLeaders) return;
+  myShownLeaders = leaders;
   if (auto map = MiniMapUI::Instance()) map->RefreshState();
 }
 

@@ -109,7 +109,7 @@ class MyGameChiji : public MyGame {
   int32_t myBossLevel = 10;
   Weak<Node> myEndObj;
   bool myEnd = false;
-  int32_t myShownMaxExp = 0;  // when the mini-map was last told to mark the leader
+  List<int32_t> myShownLeaders;  // the entities whom the mini-map marks as the strongest
 };
 
 // The battle royale in which the dead come back at first, and players are ranked by their score.

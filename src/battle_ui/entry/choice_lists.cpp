@@ -208,7 +208,7 @@ void WeaponChangePanel::Init() {
   myScrollRect->MyScrollRect()->SetNormalizedPosition({0, 1});  // the top of the list
 }
 
-// A tap asks the server for that weapon. The window closes once he has it.
+// A tap asks the server for that weapon. The window closes once the player has it.
 void WeaponChangePanel::FillDataHandler(int index, Node& item) {
   item.Get<WeaponItem>()->Init(myWeaponIdList[index]);
   // The list fills its items again as it scrolls. The listener then replaces the one that the item has.

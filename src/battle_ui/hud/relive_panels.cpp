@@ -91,15 +91,16 @@ void ArenaObserveUI::Created() {
   MeManager::MainGame()->OnGameComplete.Add(this, [this](int32_t) { node->SetActive(false); });
 }
 
-void ArenaObserveUI::Init(int32_t /*killer*/) { DelaySwitch(); }
+void ArenaObserveUI::Init(int32_t /*killer*/) {
+  myWatched = nullptr;
+  DelaySwitch();
+}
 
 void ArenaObserveUI::DelaySwitch() {
   if (IsActive()) After(mySwitchCameraTime, [this] { ObserveNext(); });
 }
 
 void ArenaObserveUI::ObserveNext() { OperObservePlayer::SwitchToNext({this, &ArenaObserveUI::OnSwitch}); }
-
-void ArenaObserveUI::ShowInvitation(bool isShown) { node->Child("Band")->SetActive(isShown); }
 
 void ArenaObserveUI::StopObserve(Callback<void()> callback) {
   StopRoutines();
@@ -123,8 +124,17 @@ static bool IsAnotherToWatch(const MyCharacter& watched) {
 // the server; here the view only gets ready to go on when he dies.
 void ArenaObserveUI::OnSwitch(int32_t characterId) {
   myWatching.Clear();
-  auto character = GameObjectManager::Find<MyCharacter>(characterId);
-  if (!character) return;
-  if (!IsAnotherToWatch(*character)) ShowInvitation(false);
-  if (mySwitchNextOnDie && IsActive()) myWatching.Add(character->OnDie, this, &ArenaObserveUI::DelaySwitch);
+  myWatched = GameObjectManager::Find<MyCharacter>(characterId);
+  if (myWatched && mySwitchNextOnDie && IsActive())
+    myWatching.Add(myWatched->OnDie, this, &ArenaObserveUI::DelaySwitch);
+}
+
+void ArenaObserveUI::ShowInvitation(bool isShown) {
+  myInvites = isShown;
+  EachFrame();
+}
+
+void ArenaObserveUI::EachFrame() {
+  // Until the view has gone to somebody, a tap takes it there at once.
+  node->Child("Band")->SetActive(myInvites && (!myWatched || IsAnotherToWatch(*myWatched)));
 }

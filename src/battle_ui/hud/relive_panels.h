@@ -6,6 +6,7 @@
 
 class BaseAction;
 class Label;
+class MyCharacter;
 class MyGameObject;
 class SceneObject;
 struct CharacterEntity;
@@ -47,8 +48,9 @@ class ArenaObserveUI : public Component {
   void Created() override;
   void Init(int32_t killer);  // looks at the next one in a while
   void ObserveNext();
-  // Shows the band that invites the player to watch the next one, or hides it while there is nobody to watch.
+  // Whether a band invites the player to watch the next one. It is hidden all the same while there is no next one.
   void ShowInvitation(bool isShown);
+  void EachFrame() override;
   void StopObserve(Callback<void()> callback = {});  // back to the own character; the callback comes with the answer
   COMPONENT(ArenaObserveUI, Component, mySwitchCameraTime, mySwitchNextOnDie)
 
@@ -57,5 +59,7 @@ class ArenaObserveUI : public Component {
   void OnSwitch(int32_t characterId);
   int32_t mySwitchCameraTime = 2;  // seconds from a death until the next one is watched
   bool mySwitchNextOnDie = false;  // goes on by itself when the one who is watched dies
+  Weak<MyCharacter> myWatched;
+  bool myInvites = true;
   Subscriptions myWatching;
 };

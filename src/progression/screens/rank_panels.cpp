@@ -253,7 +253,7 @@ Routine RankChangePanel::LoseStar(int32_t count) {
     SetBigStar(/*lit=*/false, count);
     co_return;
   }
-  // Where two matches have cost him a star each, the further ones go out with it.
+  // Two matches may have cost the player a star each. All that he has lost go out together.
   for (int i = count; i < myStars.Count(); ++i) myStars[i]->SetActive(false);
 }
 
