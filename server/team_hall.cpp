@@ -26,8 +26,10 @@ void TeamService::Unpublish(const Team& team) {
   std::erase_if(myPublished, [&](auto& info) { return info->Team.get() == &team; });
 }
 
+// A team that plays is listed again when it is back.
 static bool IsShownTo(const Player& asker, const TeamPublishInfo& info) {
-  return info.Type == TeamPublishType::World || info.GuildId == asker.GuildId;
+  bool isForHim = info.Type == TeamPublishType::World || info.GuildId == asker.GuildId;
+  return isForHim && info.Team->Status == TeamStatus::Idle;
 }
 
 // The team's entry on the hall's list; null when it has none that this player may see.

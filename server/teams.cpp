@@ -316,7 +316,6 @@ void TeamService::StartMatch(const Ref<Team>& team) {
     myLeftMatch.erase(member->PlayerId);  // That was an earlier match.
     CallIfAudience(*team, member->PlayerId);
   }
-  Unpublish(*team);
 
   // A player who was quite alone comes back to the lobby itself.
   if (team->GameListConfig()->DismissTeamOnStartGame || team->Members().size() < 2) return Dismiss(team);

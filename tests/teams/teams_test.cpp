@@ -1009,6 +1009,12 @@ TEST_F(Teams, TheHallLeadsToARealPlayersTeamFirst) {
   });
   EXPECT_EQ(guest.SendRequest(ReqType::PLAYER_TEAM_JOIN, quickJoin).errCode, 0);
   EXPECT_EQ(teams.TeamOf(guest.id), room);
+
+  for (auto status : {TeamStatus::Game, TeamStatus::Idle}) {
+    room->Status = status;
+    bool isListed = std::ranges::count(teams.FindPublished(MeOnServer(), *filter), room, &TeamPublishInfo::Team) > 0;
+    EXPECT_EQ(isListed, status == TeamStatus::Idle) << "It is listed again after its match.";
+  }
 }
 
 TEST_F(Teams, WhoIsInACupOrInNeitherGuildStaysOutside) {

@@ -297,6 +297,12 @@ void MyGameC4::UpdateCamera() {
 
 // ---- battle royale
 
+// The fallen stay in the match until its end, with all their experience.
+static bool HasFallen(const CharacterEntity& character) {
+  auto object = character.ObjectAs<MyCharacter>();
+  return object && object->myActionAgent->IsCurrentDie();
+}
+
 void MyGameChiji::InitImpl() { UpdatePosionObj(); }
 
 bool MyGameChiji::IsDecided() {
@@ -311,7 +317,7 @@ void MyGameChiji::EachFrame() {
   int32_t maxExp = CalcExpMaxExp();
   List<int32_t> leaders;
   for (auto& character : myCharacters)
-    if (character->Exp == maxExp) leaders.push_back(character->Id);
+    if (character->Exp == maxExp && !HasFallen(*character)) leaders.push_back(character->Id);
   if (leaders == myShownLeaders) return;
   myShownLeaders = leaders;
   if (auto map = MiniMapUI::Instance()) map->RefreshState();
@@ -331,16 +337,17 @@ void MyGameChiji::UpdatePosionObj() {
   myPosionObj->SetPosition(Center);
 }
 
-// The most experience that any character has.
+// The most experience that any of those has who still fight.
 int32_t MyGameChiji::CalcExpMaxExp() const {
   int32_t maxExp = 0;
-  for (auto& character : myCharacters) maxExp = std::max(maxExp, character->Exp);
+  for (auto& character : myCharacters)
+    if (!HasFallen(*character)) maxExp = std::max(maxExp, character->Exp);
   return maxExp;
 }
 
 // The strongest character, once he has reached a certain level. All others see him on their mini map.
 bool MyGameChiji::IsBoss(const Character& character) const {
-  return character->Level >= myBossLevel && character->Exp == CalcExpMaxExp();
+  return character->Level >= myBossLevel && !HasFallen(*character) && character->Exp == CalcExpMaxExp();
 }
 
 void MyGameChijiRelive::InitImpl() {
