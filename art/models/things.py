@@ -144,7 +144,7 @@ for name, parts in {
     model(name, thing('Model', parts))
 
 # While the parameter "full" is set, its plunger is drawn out and its barrel is pink.
-filled = {'juice': ('Juice:scale', 0, lambda share: (1, 1, max(share, 0.001))), 'out': ('Plunger:position', 0, lambda out: (0, 0, -out))}
+filled = {'juice': ('Juice:scale', 0, lambda share: max(share, 0.001)), 'out': ('Plunger:position', 0, lambda out: (0, 0, -out))}
 model('Weapon/343', thing(
     'Model', rod(TEAL, (0, 0, 0.35), (0.28, 0.6, 0.28), ALONG), cone(STEEL, (0, 0, 0.85), (0.08, 0.4, 0.08), ALONG),
     node('Plunger', rod(WHITE, ZERO, (0.4, 0.06, 0.4), ALONG), rod(WHITE, (0, 0, 0.15), (0.1, 0.3, 0.1), ALONG)),
