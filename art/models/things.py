@@ -99,8 +99,6 @@ for name, parts in {
     'Weapon/341': [rod(WOOD, (0, 0.3, 0), (1, 1.1, 1))] + [hoop(IRON, (0, y, 0), (1.08, 0.4, 1.08)) for y in (0, 0.6)],
     'Weapon/342': [block(BARK, (0, 0, 0.1), (0.14, 0.26, 0.6)), rod(IRON, (0, 0.08, 0.7), (0.1, 0.9, 0.1), ALONG),
                    rod(SKY, (0, 0.24, 0.3), (0.14, 0.34, 0.14), ALONG)],
-    'Weapon/343': [rod(TEAL, (0, 0, 0.35), (0.28, 0.6, 0.28), ALONG), cone(STEEL, (0, 0, 0.85), (0.08, 0.4, 0.08), ALONG),
-                   rod(WHITE, ZERO, (0.4, 0.06, 0.4), ALONG)],
     'Weapon/344': [pill(GREEN, (0, 0.1, 0.2), (0.3, 0.7, 0.3), ALONG),
                    node('FlyPart', dome(RED, ZERO, 0.4, (-90, 0, 0)), node('CatchSlot', at=(0, -0.6, 0.4), turn=(0, 180, 0)), at=(0, 0.1, 0.75))],
     'Weapon/345': [rod(BARK, ZERO, (0.09, 0.3, 0.09), ALONG), block(GOLD, (0, 0, 0.18), (0.1, 0.4, 0.08)),
@@ -144,6 +142,16 @@ for name, parts in {
                      *[ball(color, (x, 0.93, 0), 0.14) for color, x in ((RED, -0.22), (GOLD, 0), (GREEN, 0.22))], rod(IRON, (0.34, 1.1, 0), (0.04, 0.5, 0.04))],
 }.items():
     model(name, thing('Model', parts))
+
+# While the parameter "full" is set, its plunger is drawn out and its barrel is pink.
+filled = {'juice': ('Juice:scale', 0, lambda share: max(share, 0.001)), 'out': ('Plunger:position', 0, lambda out: (0, 0, -out))}
+model('Weapon/343', thing(
+    'Model', rod(TEAL, (0, 0, 0.35), (0.28, 0.6, 0.28), ALONG), cone(STEEL, (0, 0, 0.85), (0.08, 0.4, 0.08), ALONG),
+    node('Plunger', rod(WHITE, ZERO, (0.4, 0.06, 0.4), ALONG), rod(WHITE, (0, 0, 0.15), (0.1, 0.3, 0.1), ALONG)),
+    node('Juice', rod(PINK, (0, 0, -0.27), (0.36, 0.54, 0.36), ALONG), at=(0, 0, 0.62)),
+    Animator={'table': {'states': {
+        'empty': state(filled, {0: {'juice': 0, 'out': 0}}, next=[{'to': 'full', 'when': 'full'}]),
+        'full': state(filled, {0: {'juice': 0, 'out': 0}, 0.25: {'juice': 1, 'out': 0.25}}, next=[{'to': 'empty', 'when': '!full'}])}}}))
 
 # Its string is drawn while the parameter "draw" is set.
 drawn, shaken = {'back': ('String:position', 0, lambda back: (0, 0, -back))}, {'turn': ('String:rotation', 0, lambda turn: (0, 0, turn))}

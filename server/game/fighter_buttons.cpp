@@ -83,10 +83,8 @@ void Fighter::SetOffSkill(int32_t skillId, Vector3 target, WeaponBody* with) {
 
 // Does what the attack button stands for now.
 int32_t Fighter::Attack(const Aim& aim) {
-  if (myCaught || (weapon && weapon->IsSpent())) {  // It throws the foe or the useless weapon that it holds.
-    myHoldsAttackButton = false;
-    return ThrowOrPickUp(aim);
-  }
+  // It throws the foe or the useless weapon that it holds.
+  if (myCaught || (weapon && weapon->IsSpent())) return ThrowOrPickUp(aim);
   if (weapon && weapon->Doing(Type::WeaponCover)) {  // It comes out of the weapon in which it hides.
     weapon->EndAction(Type::WeaponCover);
     return 0;
@@ -105,13 +103,14 @@ bool Fighter::AttackOnlyAims() const {
 }
 
 // Some skills begin when the button is pressed, and go on while it is held. The others begin when it is let go, and so
-// does the throw of a foe whom the fighter holds.
-bool Fighter::AttacksWhileHeld() const { return !myCaught && AttackSkill().IsSkillDown; }
-
-// A spent weapon can still be thrown, also one that attacks while the button is held.
-bool Fighter::AttacksOnRelease() const {
-  return !AttackOnlyAims() && (!AttacksWhileHeld() || (weapon && weapon->IsSpent()));
+// does the throw of a foe or of a spent weapon. A gun isn't thrown by the press that has fired its last bullet: that
+// one counts as held until the player lets go, so that he can still look for new bullets.
+bool Fighter::AttacksWhileHeld() const {
+  bool throws = myCaught || (weapon && weapon->IsSpent());
+  return !throws && AttackSkill().IsSkillDown;
 }
+
+bool Fighter::AttacksOnRelease() const { return !AttackOnlyAims() && !AttacksWhileHeld(); }
 
 int32_t Fighter::PressAttack(const Aim& aim) {
   if (AttackOnlyAims()) return 0;  // ReleaseAttack begins to aim.

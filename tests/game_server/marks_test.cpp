@@ -109,4 +109,34 @@ TEST_F(Marks, WhatIsMarkedIsHit) {
   }
 }
 
+TEST_F(Marks, AnEmptyGunShowsAThrowOnlyWhenItIsThrown) {
+  LineUp(kBran, 20, kBubbleGun);
+  auto& gun = me->weapon->entity.To<WeaponGunEntity>();
+  auto isMarkedAfterTheLastBullet = [&] {
+    gun.Bullet = 500;  // one of 24
+    Aims("BtnB");
+    EXPECT_TRUE(WaitUntil([&] { return gun.Bullet == 0; }, 1));
+    Wait(0.3);
+    Input::Move(CenterOf(*FindVisible("BtnB")) + Vector2(0, 150), kFinger);
+    Wait(0.2);
+    return IndicateManager::Instance()->ShownIndicate() != nullptr;
+  };
+  EXPECT_FALSE(isMarkedAfterTheLastBullet()) << "The next magazine comes.";
+  Input::Release(kFinger);
+  Wait(2);
+  EXPECT_EQ(gun.Bullet, 10000);
+
+  gun.Clip = 0;
+  EXPECT_FALSE(isMarkedAfterTheLastBullet()) << "This press was for shooting.";
+  Input::Release(kFinger);
+  Wait(1);
+  ASSERT_TRUE(me->weapon);
+
+  Aims("BtnB");
+  EXPECT_TRUE(IndicateManager::Instance()->ShownIndicate());
+  Input::Release(kFinger);
+  Wait(1);
+  EXPECT_FALSE(me->weapon);
+}
+
 }  // namespace

@@ -228,6 +228,21 @@ TEST_F(Weapons, TheLastShotsReloadIsSeenUntilTheGunIsReady) {
   EXPECT_NEAR(Seen().GetCDRemain(), 1.6f * 0.9f, 0.001f);
 }
 
+TEST_F(Weapons, ASyringeLooksFullForTwoSecondsAfterAStab) {
+  constexpr int32_t kSyringe = 343;
+  Arm(kSyringe, 1.2f);
+  auto looksFull = [&] { return Seen().GetAnimator()->GetParameter("full") != 0; };
+  EXPECT_FALSE(looksFull());
+  me->PressAttack(aim);
+  me->ReleaseAttack(aim, /*canceled=*/false);
+  Watch(0.6);  // It fills after 0.3 s.
+  EXPECT_TRUE(looksFull());
+  Watch(1.4);
+  EXPECT_TRUE(looksFull());
+  Watch(0.6);
+  EXPECT_FALSE(looksFull());
+}
+
 TEST_F(Weapons, AStrikeBrokenOffWhileItWindsUpCostsNoCoolDown) {
   // The wand's first star comes after 0.2 s, and it needs 2.5 s then.
   for (double brokenOffAfter : {0.1, 0.4}) {

@@ -6,7 +6,7 @@
 #include "battle/control/my_control_manager.h"
 #include "battle/match/my_game.h"
 #include "battle/objects/character_agents.h"
-#include "battle/objects/weapon.h"
+#include "battle/objects/weapon_kinds.h"
 #include "battle/skills/skill_indicate.h"
 #include "battle/skills/skill_lookup.h"
 #include "battle_ui/hud/cancel_skill_region.h"
@@ -76,6 +76,14 @@ void IndicateManager::HandleOnActionEnd(Node*, BaseAction& action, bool) {
 
 // ---- showing
 
+// GetAttackSkill of an empty gun is its throw. But while it reloads, the server doesn't throw it, and the button still
+// stands for a shot.
+int32_t IndicateManager::AttackSkillOf(const Weapon& weapon) {
+  auto* gun = dynamic_cast<const WeaponWithBullet*>(&weapon);
+  bool isReloading = gun && !gun->CanDoSkill() && gun->GetClip() > 0;
+  return isReloading ? weapon.myWeaponEntity()->GetSkillId() : weapon.GetAttackSkill();
+}
+
 // Shows the marks myDelay seconds after a button has been pressed, so that a short press shows none.
 void IndicateManager::ShowIndicateDelay(int32_t skillId, const Btn& btn, const Region& region) {
   // The marks of the last skill may still wait for its start. They go now.
@@ -112,8 +120,8 @@ void IndicateManager::ShowIndicate(int32_t skillId, int32_t indicateId, const Bt
     // The attack button shows the marks of what the weapon would do now.
     bool attack = skillId == 0 || (!force && indicate && indicate->SkillType == IndicateSkillType::Attack);
     auto& weapon = Hero()->myEquipAgent->myWeapon;
-    if (attack && weapon && weapon->GetAttackSkill() != skillId) {
-      skill = FindSkillInfo(weapon->GetAttackSkill());
+    if (attack && weapon && AttackSkillOf(*weapon) != skillId) {
+      skill = FindSkillInfo(AttackSkillOf(*weapon));
       indicate = IndicateOf(skill);
     }
   }

@@ -12,6 +12,7 @@ class CancelSkillRegion;
 class DragSkillButton;
 class IndicateUnit;
 class MyCharacter;
+class Weapon;
 struct SkillIndicateInfo;
 struct SkillInfo;
 
@@ -34,6 +35,8 @@ class IndicateManager : public SceneInstance<IndicateManager, GameUIBase> {
   void ShowIndicateDelay(int32_t skillId, const Btn& btn, const Region& region);
   void HideIndicate(bool force = false);  // without `force` marks with a DelayHide stay until their skill has started
   void UpdateIndicateScale(float scale);
+  // The skill of which the attack button shows the marks while the player holds this weapon.
+  static int32_t AttackSkillOf(const Weapon& weapon);
   const Ref<IndicateUnit>& ShownIndicate() const { return myIndicateUnit; }
 
   void Created() override;

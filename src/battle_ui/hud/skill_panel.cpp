@@ -297,11 +297,11 @@ void SkillPanel::MyBtnA_OnUp(PointerEvent& e) {
   OnBtnAUp(e, IsCanceled(e));
 }
 
-// The skill that button B uses now; below 1 if the weapon can only be thrown.
+// The skill of which button B shows the marks now; below 1 if the weapon can only be thrown.
 static int32_t AttackSkill(MyCharacter& character) {
   if (IsCarryingCharacter(character)) return character.Info().PopCharacterSkillId;
   auto& weapon = character.myEquipAgent->myWeapon;
-  return weapon ? weapon->GetAttackSkill() : character.Info().DefSkillId;
+  return weapon ? IndicateManager::AttackSkillOf(*weapon) : character.Info().DefSkillId;
 }
 
 // The weapon that button B uses; null also for who holds somebody, whom the button throws.
@@ -318,6 +318,7 @@ void SkillPanel::MyBtnB_OnDown(PointerEvent& e) {
 
   // Shows where the attack will go. Weapons that are aimed at a far place have buttons of their own for that.
   int32_t skillId = AttackSkill(*character);
+  myIsPressedToShoot = false;
   if (!dynamic_cast<WeaponAim*>(weapon))
     IndicateManager::Instance()->ShowIndicateDelay(skillId, myBtnB, myCancelRegion);
 
@@ -326,6 +327,7 @@ void SkillPanel::MyBtnB_OnDown(PointerEvent& e) {
   if (skillId >= 1) {
     auto skill = GameEntityManager::GetInfo<SkillInfo>(skillId);
     if (!skill) return LogUtils::Error("MyBtnB_OnDown skillInfo == null, skillID={}", skillId);
+    myIsPressedToShoot = skill->IsSkillDown;
     if (CanBeCanceled(*skill)) {
       if (!myCancelRegion) return LogUtils::Error("MyBtnB_OnDown myCancelRegion == null");
       myCancelRegion->ShowDelay(e);
@@ -337,8 +339,13 @@ void SkillPanel::MyBtnB_OnDown(PointerEvent& e) {
 // A weapon that is aimed at a far place has buttons of its own for that, so a drag of this one means nothing for it.
 void SkillPanel::MyBtnB_OnDrag(PointerEvent& e) {
   auto character = MeManager::MainControlCharacter();
-  if (!character || dynamic_cast<WeaponAim*>(AttackWeapon(*character))) return;
-  IndicateManager::Instance()->ShowIndicate(AttackSkill(*character), myBtnB, myCancelRegion);
+  if (!character) return;
+  auto* weapon = AttackWeapon(*character);
+  if (dynamic_cast<WeaponAim*>(weapon)) return;
+  int32_t skillId = AttackSkill(*character);
+  // The press that has fired a gun's last bullet doesn't throw the gun, so it doesn't mark a throw, either.
+  bool isThrow = weapon && skillId == weapon->myWeaponEntity()->GetThrowSkillId();
+  if (!isThrow || !myIsPressedToShoot) IndicateManager::Instance()->ShowIndicate(skillId, myBtnB, myCancelRegion);
   OnBtnBDrag(e);
 }
 

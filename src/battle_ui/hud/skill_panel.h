@@ -70,7 +70,8 @@ class SkillPanel : public SceneInstance<SkillPanel, GameUIBase> {
   List<Weak<CharacterSkillBtn>> myExtraSkillBtns;
   Weak<CancelSkillRegion> myCancelRegion;
   Weak<AimHandler> myAimHandler;
-  bool mySkillCanceled = false;  // a finger is where letting go cancels its press
+  bool myIsPressedToShoot = false;  // Button B was last pressed for a skill that goes on while it is held.
+  bool mySkillCanceled = false;     // a finger is where letting go cancels its press
   bool IsCanceled(const PointerEvent& released) const;
 
   void Created() override;
