@@ -147,6 +147,28 @@ TEST_F(UI, ADragOfTheListEndsThePressOfItsButton) {
   EXPECT_EQ(Heard(), "button:up button:click button:exit ");
 }
 
+TEST_F(UI, OnALargeScreenATapInAListMaySlipFurther) {
+  struct Case {
+    int width, height;
+    float tap, drag;  // pixels that the finger moves
+  } cases[] = {{1280, 720, 9, 10}, {2560, 1440, 19, 20}, {800, 480, 9, 10}};
+  auto* list = Box("list", canvas, {0, 0}, {400, 400});
+  list->Add<Drags>();
+  auto* button = Box("button", list, {0, 0}, {100, 50});
+  button->Add<Presses>();
+  for (auto& [width, height, tap, drag] : cases) {
+    Screen::Resize(width, height);
+    World::RunFrame(0.1);
+    for (float distance : {tap, drag}) {
+      Input::Press(Middle(*button));
+      Input::Move(Middle(*button) + Vector2{0, distance});
+      Input::Release();
+      bool isClick = Heard().find("button:click") != std::string::npos;
+      EXPECT_EQ(isClick, distance == tap) << distance << " pixels on a screen with a width of " << width;
+    }
+  }
+}
+
 TEST_F(UI, ASecondFingerOnTheSameNodeIsNotHeard) {
   auto* stick = Box("stick", canvas, {0, 0}, {200, 200});
   stick->Add<Presses>();

@@ -32,7 +32,7 @@ struct ListTest : testing::Test {
   static void Drag(const Node& node, Vector2 by, int steps = 5) {
     Vector2 start = Middle(node);
     Input::Press(start);
-    Vector2 dragStart = start + by * (Pointers::dragThreshold / by.Length());
+    Vector2 dragStart = start + by * (Pointers::DragThreshold() / by.Length());
     Input::Move(dragStart);
     for (int i = 1; i <= steps; ++i) {
       Input::Move(dragStart + by * (static_cast<float>(i) / static_cast<float>(steps)));

@@ -131,6 +131,13 @@ void Pointers::EachFrame() { CallHandlers(sSelected, &ISelectHandler::OnUpdateSe
 
 Node* Pointers::NodeUnder(Vector2 pixel) { return Canvas::NodeUnder(pixel); }
 
+// Phones have more pixels than a small screen, but they lie closer together. There a thumb slips over many of them
+// during a mere tap.
+float Pointers::DragThreshold() {
+  constexpr float kOnSmallScreen = 10;  // pixels, up to 1280 x 720
+  return kOnSmallScreen * std::max(1.f, Canvas::PixelsPerUnit());
+}
+
 void Pointers::Press(int finger, PointerEvent::Button button, Vector2 place) {
   Layout::RebuildPending();  // so that all nodes are where they will be seen
   HeldPointer event;
@@ -167,7 +174,7 @@ void Pointers::Move(int finger, Vector2 place) {
     event.position = place;
     // A finger that has moved far enough wants to drag what it pressed. While another finger drags that, it has to
     // wait.
-    bool isFar = (place - event.pressPosition).Length() >= dragThreshold;
+    bool isFar = (place - event.pressPosition).Length() >= DragThreshold();
     bool wantsDrag = !event.dragging && event.dragged && isFar;
     bool beginsDrag = wantsDrag && !IsDragged(event.dragged);
     event.dragging |= beginsDrag;
@@ -200,7 +207,7 @@ void Pointers::Release(int finger, PointerEvent::Button button, bool isCancelled
   if (!isCancelled) {
     // A tap reaches what it pressed even when something has come over that meanwhile, as while the game waits for an
     // answer. A finger that has moved must still be over what it pressed: whoever moves away wants no click.
-    bool isTap = (event.position - event.pressPosition).Length() < dragThreshold;
+    bool isTap = (event.position - event.pressPosition).Length() < DragThreshold();
     Node* target = isTap && event.pressed ? event.pressed.get() : under;
     Node* clicked = FindHandler<IClickHandler>(target);
     bool isClick = event.pressed && event.pressed == clicked && event.pressed->IsActive();

@@ -6,7 +6,7 @@
 //
 // A press belongs to the topmost graphic under it, or to the nearest node above that hears of presses or
 // clicks; a drag likewise to the nearest that hears of drags. All components of that node are told, in
-// order: down, potential drag; after 10 pixels begin drag and drags; up, click (over the same node), or
+// order: down, potential drag; after DragThreshold begin drag and drags; up, click (over the same node), or
 // drop (over another one), end drag. When a drag begins elsewhere than the press, as in a list below a
 // button, the press ends at once with an up and no click follows.
 
@@ -68,10 +68,10 @@ struct ISelectHandler {
 };
 
 struct Pointers {
-  static inline float dragThreshold = 10;  // pixels
-  static void Select(Node* node);          // null ends the selection
-  static Node* Selected();                 // null when there is none
-  static Node* NodeUnder(Vector2 pixel);   // the topmost node there that catches touches; null when there is none
+  static float DragThreshold();           // how many pixels a finger must move before its press becomes a drag
+  static void Select(Node* node);         // null ends the selection
+  static Node* Selected();                // null when there is none
+  static Node* NodeUnder(Vector2 pixel);  // the topmost node there that catches touches; null when there is none
   static bool IsOverUI(Vector2 pixel) { return NodeUnder(pixel) != nullptr; }
 
  private:

@@ -41,7 +41,7 @@ void PopupWindow::OnEscapeClick() {
 
 void WindowMask::OnPointerClick(PointerEvent& event) {
   // A drag that begins and ends on the mask is no touch beside the window.
-  if ((event.position - event.pressPosition).Length() > Pointers::dragThreshold) return;
+  if ((event.position - event.pressPosition).Length() > Pointers::DragThreshold()) return;
   if (SecondTapCover::IsThere()) return;  // It was meant for what lay here before the window.
   if (auto* window = WindowManager::Instance()->GetTopPage()) window->OnMaskClick();
 }
