@@ -294,18 +294,29 @@ TEST_F(Teams, WhoTakesTheLastSeatOfARelayComesLast) {
   EXPECT_EQ(games.MatchOf(Me().Id)->SeatOf(Me().Id)->indexInFaction, 4);
 }
 
-TEST_F(Teams, NobodyIsAskedForHisSeatDuringTheTeamsMatch) {
+TEST_F(Teams, WhoWantsToChangeSeatsDuringTheTeamsMatchReadsWhyNot) {
   ASSERT_TRUE(EnterLobby());
   OtherClient other(*this, "other");
   ASSERT_NO_FATAL_FAILURE(EntersAMatchWith(other));
   LobbyManager::ExitToLobby();
   ASSERT_TRUE(WaitForScene("NewLobby") && WaitFor("TeamPanel"));
   Wait(1);
-  ClickSeat("Grid0", 1);
-  Click("ExchangeBtn");
-  ASSERT_TRUE(WaitFor("MessageDialog"));
-  Wait(0.5);
-  SavePicture("swap_during_match");
+  auto expectRefusal = [&](const char* attempt) {
+    ASSERT_TRUE(WaitFor("MessageDialog")) << attempt;
+    Wait(0.5);
+    SavePicture("seats_during_match");
+    EXPECT_EQ(TextOf("MessageDialog/Content"), "队伍正在对战中") << attempt;
+    CloseWindowsAbove(FindVisible("TeamPanel"));
+  };
+  for (auto* button : {"ExchangeBtn", "KickBtn"}) {
+    ClickSeat("Grid0", 1);
+    Click(button);
+    expectRefusal(button);
+  }
+  ClickSeat("Grid1", 0);
+  expectRefusal("free seat");
+  Click("AddRobotBtn1");
+  expectRefusal("robot");
   EXPECT_FALSE(other.LastPush(MsgType::TEAM_ASK_SIT));
 }
 

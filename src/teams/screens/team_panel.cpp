@@ -49,6 +49,14 @@ bool LeadsOwnSide(const Team& team) {
 // How many sides play. The audience has a row, too, which is the last one.
 int SideCount(const Team& team) { return team.RowList.Count() - team.HasAudienceRow(); }
 
+// While the team's match goes on, the server changes no seats, and doesn't say why. In that case this tells the player,
+// and returns true.
+bool RefuseDuringMatch(const Team& team) {
+  if (team.Status == TeamStatus::Idle) return false;
+  ShowError(ErrCode::TEAM_NOT_IDLE);
+  return true;
+}
+
 void PlaceOver(Node& node, const TeamCharacterItem& seat, Vector3 offset) {
   node.SetPosition(seat.node->Position());
   node.SetLocalPosition(node.LocalPosition() + offset);
@@ -154,16 +162,16 @@ bool TeamSubMenu::OffersAnything() const {
 }
 
 void TeamSubMenu::KickBtnClickHandler() {
-  if (myItem && myItem->myPlayerInfo) OperPlayerTeamKick::DoOperation(myItem->myPlayerInfo->PlayerId);
   myTeamPanel->CloseSubMenu();
+  if (RefuseDuringMatch(*myTeamPanel->myTeam)) return;
+  if (myItem && myItem->myPlayerInfo) OperPlayerTeamKick::DoOperation(myItem->myPlayerInfo->PlayerId);
   SecondTapCover::Start();  // The free seat lies there now, which a tap takes.
 }
 
 void TeamSubMenu::ExchangeBtnClickHandler() {
   constexpr double kAskInterval = 2;  // seconds
-  if (myTeamPanel->myTeam->Status != TeamStatus::Idle) {
-    ShowError(ErrCode::TEAM_NOT_IDLE);  // The server moves nobody while the team's match goes on.
-  } else if (myItem->myPlayerInfo) {
+  if (RefuseDuringMatch(*myTeamPanel->myTeam)) return myTeamPanel->CloseSubMenu();
+  if (myItem->myPlayerInfo) {
     ShowSwitchMsg();
     // The player reads each time that he has asked, but the same member isn't asked so often.
     int32_t memberId = myItem->myPlayerInfo->PlayerId;
@@ -520,7 +528,7 @@ void TeamPanel::RemoveBubble(int32_t playerId) {
 void TeamPanel::TeamItemClickHandler(TeamCharacterItem& item) {
   if (!item.myPlayerInfo) {
     CloseSubMenu();
-    OperPlayerTeamSit::DoOperation(item.myIndex, item.myFaction);
+    if (!RefuseDuringMatch(*myTeam)) OperPlayerTeamSit::DoOperation(item.myIndex, item.myFaction);
   } else if (item.myPlayerInfo->PlayerId != MyId()) {
     ShowSubMenu(item);
   }
@@ -550,6 +558,7 @@ void TeamPanel::HandleOnStart() {
 // Adds a robot to the side below which the button stands. If that side is full, the next one with a free seat gets it.
 void TeamPanel::AddRobot(size_t button) {
   CloseSubMenu();
+  if (RefuseDuringMatch(*myTeam)) return;
   auto& rows = myTeam->RowList;
   // The leader of a side can only fill that one.
   auto onlyRow = SidesHaveLeaders(*myTeam) ? MySeat(*myTeam).row : nullptr;
