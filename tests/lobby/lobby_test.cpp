@@ -37,8 +37,8 @@ struct Lobby : ClientTest {
     }
     return rewards;
   }
-  void HoldScreen() {
-    Vector3 pixel = Camera::Main()->View().WorldToScreen(World::Find("BtnScreen")->Position());
+  void HoldRobot(std::string_view button) {
+    Vector3 pixel = Camera::Main()->View().WorldToScreen(World::Find(button)->Position());
     Input::Press({pixel.x, pixel.y});
     Wait(3.3);
     Input::Release();
@@ -139,7 +139,7 @@ TEST_F(Lobby, TheStaffTakesOverAnAccountFromTheConsole) {
   OtherClient other(*this, "other");
   int32_t own = Me().Id;
   Wait(1);
-  HoldScreen();
+  HoldRobot("BtnHead");
   Command("qzwtrkl");
   ASSERT_TRUE(WaitFor("HiddenDebugMenu"));
   for (auto* entry : FindVisible("EntryList")->Children())  // some of them lie further down
@@ -171,12 +171,14 @@ TEST_F(Lobby, TheStaffTakesOverAnAccountFromTheConsole) {
   EXPECT_EQ(Me().Id, own) << "his own login is still the saved one";
 }
 
-TEST_F(Lobby, HoldingTheScreenOpensTheConsoleForCommands) {
+TEST_F(Lobby, HoldingTheRobotsHeadOpensTheConsoleForCommands) {
   ASSERT_TRUE(EnterLobby() && IsUsable());
   Wait(1);
   Me().Level = 2;
   TapObject("BtnRT");
-  HoldScreen();
+  HoldRobot("BtnScreen");
+  EXPECT_FALSE(FindVisible("RobotCommand")) << "there the robot's eyes follow the finger, for as long as one likes";
+  HoldRobot("BtnHead");
   Command("HELLO");
   ASSERT_TRUE(WaitUntil([] { return TextOf("Greeting").find("Ann") != std::string::npos; }, 5));
   Command(" exit");
@@ -194,7 +196,7 @@ TEST_F(Lobby, HoldingTheScreenOpensTheConsoleForCommands) {
 TEST_F(Lobby, TheBackKeyClosesWhatWasOpenedLast) {
   ASSERT_TRUE(EnterLobby() && IsUsable());
   Wait(1);
-  HoldScreen();
+  HoldRobot("BtnHead");
   ASSERT_TRUE(FindVisible("RobotCommand"));
   TapObject("HeroBtn");
   ASSERT_TRUE(WaitFor("ToRobotBtn"));
