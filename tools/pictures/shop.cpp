@@ -86,7 +86,7 @@ PICTURE(NiuDanRewardRatePanel) {
 }
 PICTURE(ChestRewardDialog) {
   EnterLobbyOnline();
-  WindowManager::Open<ChestRewardDialog>()->Init(5001);
+  WindowManager::Open<ChestRewardDialog>()->Init(5001, /*count=*/2);
 }
 
 // Chests with one of each of these; he had the first, and is paid for it.

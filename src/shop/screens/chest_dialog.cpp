@@ -76,7 +76,10 @@ void ChestRewardDialog::Init(int32_t chest, int32_t count) {
   myChestUI->Init(chest, /*count=*/1, /*showRedPoint=*/true);
   Parts::Show(myCountText, count > 1);
   Parts::SetText(myCountText, Format("x{0}", count));
-  myOpenBtnText->text = GetChestOpenBtnText(chest, /*isBag=*/false);
+  // The button opens a single chest. The others stay in the bag.
+  bool leavesSome = count > 1 && !IsVoucher(chest);
+  myOpenBtnText->text =
+      leavesSome ? LanguageManager::GetText("shop_open_one") : GetChestOpenBtnText(chest, /*isBag=*/false);
   Parts::Show(myLaterBtn, !IsVoucher(chest));  // A voucher has only one button, which closes the window.
 }
 
