@@ -1,5 +1,6 @@
 #include "battle/match/mode_games.h"
 
+#include "battle/actions/action_agent.h"
 #include "battle/control/drag_skill_button.h"
 #include "battle/objects/fixtures.h"
 #include "battle/objects/game_object_manager.h"
