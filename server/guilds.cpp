@@ -274,8 +274,8 @@ class GuildService : public Service {
 
   // `req` is the form for a new guild, or that for the settings of one.
   static void CheckNoticeAndIcon(const auto& req) {
-    constexpr int kLongestNotice = 45;
-    constexpr size_t kLongestIcon = 50;
+    constexpr int kLongestNotice = 45;   // characters
+    constexpr size_t kLongestIcon = 50;  // bytes
     Require(TextUtils::Length(req.GuildNotice) <= kLongestNotice, ErrCode::GUILD_NOTIC_TOO_LONG);
     Require(IllegalWordManager::IsValidName(req.GuildNotice), ErrCode::GUILD_NOTIC_ILLEGAL);
     Require(req.GuildIcon.size() <= kLongestIcon);

@@ -274,11 +274,14 @@ Ref<WeaponFlyActionEntity> WeaponBody::PlanFlight(const Fighter& thrower, Quater
     it.StartRot = Quaternion::Euler(throwInfo.Rotation);
     it.Speed = Formula::THROW_SPEED(Props(), throwInfo.Speed);
     it.RotSpeed = throwInfo.RotSpeed;
-    it.BrakingDist = std::min(braking, flightLength / 2);  // On its last metres it slows down and sinks.
+    // After `Dist` metres at full speed it slows down and sinks for `BrakingDist` metres. `Duration` is the time that
+    // the whole way would take at full speed. It is over a little before the weapon has come to its end: clients then
+    // let it touch the ground, and slide the rest.
+    it.Dist = flightLength - std::min(braking, flightLength / 2);
+    it.BrakingDist = flightLength - it.Dist;
     it.BrakingSpeedRate = throwInfo.BrakingSpeedRate;
-    it.Dist = flightLength - it.BrakingDist;
-    it.Duration = flightLength / it.Speed;  // Then clients let it touch the ground, on which it slides to rest.
-    it.Cost = back ? 0 : ThrowWear();       // what the flight takes of the weapon's quality
+    it.Duration = flightLength / it.Speed;
+    it.Cost = back ? 0 : ThrowWear();  // what the flight takes of the weapon's quality
   });
 }
 

@@ -339,6 +339,7 @@ void Codec<Json>::Write(WireWriter& out, const Json& value) {
 void Codec<Json>::Read(WireReader& in, Json& value) {
   WireReader::DepthLimit nest(in);
   uint8_t form = in.Peek();
+  // A short form holds the length in its low bits, so it takes all numbers up to the next form.
   auto isBetween = [form](int first, int last) { return form >= first && form <= last; };
   if (in.SkipNil()) {
     value = {};
@@ -359,7 +360,7 @@ void Codec<Json>::Read(WireReader& in, Json& value) {
     value = std::move(items);
   } else if (isBetween(WireForm::ShortMap, WireForm::ShortArray - 1) || isBetween(WireForm::Map16, WireForm::Map32)) {
     size_t count = 0;
-    in.MapHeader(count);
+    in.MapHeader(count);  // It returns false for nil only.
     Json::Object members;
     for (; count > 0; --count) {
       auto& [name, item] = members.emplace_back();

@@ -14,7 +14,9 @@ struct OperAddSpeed {  // sets the speed, in spite of its name; 10,000 stands fo
   // server each call this for their own record of him.
   static void Apply(CharacterEntity& hero, int32_t speed);
 };
-struct OperDebugGameScore {  // sets the scores, and adds nothing to the old ones
+// Sets the scores, and adds nothing to the old ones. `rank` is for the player's place; the local server reckons that by
+// itself.
+struct OperDebugGameScore {
   static void DoOperation(int32_t meScore, int32_t ourScore, int32_t enemyScore, int32_t rank);
 };
 struct OperDebugAddRobot {

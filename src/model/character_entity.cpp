@@ -17,15 +17,16 @@
 // lets it go on with the actions that his record lists.
 void CharacterEntity::Apply() {
   GameEntity::Apply();
-  if (GameObject) GameObject->DoBeforeApply();
-  // The server's own numbers stay. Playing the actions scales the health with its maximum, and books energy that has
-  // come back at a speed that isn't known yet.
+  if (GameObject) GameObject->DoBeforeApply();  // Makes what moves it, as the actions need that.
+  // The server's own numbers stay. Playing the actions changes them: it scales the health with its maximum, and adds
+  // the energy that has come back since, though the speed of that isn't known yet.
   int32_t hp = _Hp;
   int32_t energy = PreEnegy;
   int32_t energyTime = RelativePreEnergyTime;
   PlayActions(*this);
 
   // CALC_PROP makes the properties anew, but first asks the old ones for the health's maximum.
+  // InfoPropDict has entries only if his basic properties are others than those of his table's row.
   PropDict = InfoPropDict.empty() ? CharacterInfo()->PropDict : InfoPropDict;
   Formula::CALC_PROP(*this);
   PreEnegy = energy;
@@ -33,7 +34,7 @@ void CharacterEntity::Apply() {
   BeforeCalcProp();  // Books the energy that has come back, whose speed is known only now.
   SetHp(hp);
 
-  if (GameObject) GameObject->DoApply();
+  if (GameObject) GameObject->DoApply();  // Takes its size and pose from the properties.
   // In the list of the match's players, his player now has this character.
   if (PlayerID > 0 && Game() && Game()->IsMainGame()) {
     Player = GamePlayerInfo::Find(PlayerID);

@@ -32,7 +32,8 @@ static void MsgMeCharacterCreate(Game& game, const GameIntMsg& msg) {
 }
 GAME_PUSH(GAME_ME_CHARACTER_CREATE, MsgMeCharacterCreate)
 
-// Tells what the player's hero does, by which the client finds out that nobody plays him.
+// The server has seen that the player of this client did something, or that something keeps him from it. The client
+// warns a player who could act and doesn't.
 static void MsgGameBehaviourRecord(Game&, const BehaviourRecordMsg& msg) {
   if (auto match = MyGame::Instance()) match->PlayerBehaviourRecord(msg.PlayerId, msg.Behaviour);
 }

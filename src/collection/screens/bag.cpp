@@ -161,7 +161,7 @@ PlayerBagItem* PlayerBagPanel::CellAt(int index) const {
 Node* PlayerBagPanel::OnGetItem(int index) {
   auto& cell = *PoolOf(index).GetItem().Get<PlayerBagItem>();
   cell.Init(index, *currentBagGroup->GetInfo(index));
-  cell.OnClick.Add(this, &PlayerBagPanel::OnItemClick);
+  cell.OnClick.Add(this, &PlayerBagPanel::OnItemClick);  // A cell that is used again keeps a single listener.
   if (index == currentItemIndex)
     cell.Active();
   else

@@ -21,7 +21,7 @@ REGISTER_COMPONENT(MuchCollectionRewardDialog)
 REGISTER_COMPONENT(CollectionPackageItem)
 REGISTER_COMPONENT(AffectPropItemRewardPanel)
 
-List<Ref<ChestRewardData>> KnownRewards(const List<Ref<ChestRewardData>>& rewards) {
+List<Ref<ChestRewardData>> WithoutUnknownItems(const List<Ref<ChestRewardData>>& rewards) {
   List<Ref<ChestRewardData>> known;
   for (auto& reward : rewards) {
     if (reward && CollectionManager::GetCollectionInfo(reward->Id))
@@ -78,7 +78,7 @@ void CollectionRewardItemUI::SetClickShowDesc() {
 void CollectionRewardItemUI::LetClicksThrough() { myCollectionUI->GetOrAddBtn().Destroy(); }
 
 void CollectionRewardDialog::Init(const List<Ref<ChestRewardData>>& rewardList) {
-  auto rewards = KnownRewards(rewardList);
+  auto rewards = WithoutUnknownItems(rewardList);
   LayOut(rewards.Count());
   UIUtils::DestroyChildren(*mySlot);
   for (auto& reward : rewards) {
@@ -126,7 +126,7 @@ void MuchCollectionRewardDialog::Created() {
 
 void MuchCollectionRewardDialog::Init(const List<Ref<ChestRewardData>>& rewardList) {
   myScrollGrid->Clear();
-  myRewardList = KnownRewards(rewardList);
+  myRewardList = WithoutUnknownItems(rewardList);
   myScrollGrid->SetMyCount(myRewardList.Count());
 }
 

@@ -111,4 +111,4 @@ class AffectPropItemRewardPanel : public Component {
 };
 
 // Leaves out rewards whose items the client doesn't know, and logs them.
-List<Ref<ChestRewardData>> KnownRewards(const List<Ref<ChestRewardData>>& rewards);
+List<Ref<ChestRewardData>> WithoutUnknownItems(const List<Ref<ChestRewardData>>& rewards);

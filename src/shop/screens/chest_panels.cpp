@@ -360,7 +360,7 @@ Rewards ChestRewardPanel::Shuffled(const Rewards& rewardList) {
 }
 
 void ChestRewardPanel::Init(int32_t chestId, const Rewards& rewardList) {
-  myRewardList = Shuffled(KnownRewards(rewardList));
+  myRewardList = Shuffled(WithoutUnknownItems(rewardList));
   Parts::Show(myMoney, false);
   Begin(chestId);
 }
@@ -412,7 +412,7 @@ Rewards ChestMultiRewardPanel::Shuffled(const Rewards& rewardList) {
 }
 
 void ChestMultiRewardPanel::Init(int32_t chestId, const Rewards& rewardList, int32_t chestCount) {
-  myRewardList = Shuffled(KnownRewards(rewardList));
+  myRewardList = Shuffled(WithoutUnknownItems(rewardList));
   myChestCount = chestCount;
   if (chestCount > 1) Parts::SetText(myChestCountText, ToText(chestCount));
   Parts::Show(myChestCountObj, false);  // until the chest stands there
@@ -497,7 +497,7 @@ REGISTER_COMPONENT(NiuDanRewardPanel)
 
 // The chest's id isn't needed: the balls come out of the machine, and no chest is seen.
 void NiuDanRewardPanel::Init(int32_t, const Rewards& rewardList) {
-  myRewardList = KnownRewards(rewardList);
+  myRewardList = WithoutUnknownItems(rewardList);
   Begin();
 }
 

@@ -95,6 +95,7 @@ class MainPlayerSprayIcon : public PlayerUIBase {
 };
 REGISTER_COMPONENT(MainPlayerSprayIcon)
 
+// Called once, as soon as there is a player.
 void MainPlayerSprayIcon::Init() {
   if (myEditable) {
     UGUIEventListener::Get(*node).onClick.Add(
