@@ -3,6 +3,7 @@
 #include "guilds/records.h"
 #include "server/account.h"
 #include "server/bans.h"
+#include "server/child_protection.h"
 #include "server/game/match.h"
 #include "server/guilds.h"
 #include "server/relations.h"
@@ -73,6 +74,9 @@ void ChallengeService::ChallengeGuild(Player& player, const IntArrayRequest& req
 }
 
 static void RequireMayPlay(LocalServer& server, int32_t playerId, bool isOfGuild) {
+  // This is one of the bans, too, but the other player must not read that a child was banned.
+  Require(!server.Get<ChildProtectionService>().IsNearlyOver(server.GetPlayer(playerId)),
+          ErrCode::PLAYER_BE_CHALLENGE_CHILD_PROTECT);
   Require(!IsBannedFromMatches(server, playerId),
           isOfGuild ? ErrCode::PLAYER_GUILD_CHALLENGE_BAN_GAME : ErrCode::PLAYER_SOLO_CHALLENGE_BAN_GAME);
 }

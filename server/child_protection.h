@@ -7,7 +7,8 @@
 class ChildProtectionService : public Service {
  public:
   static bool IsMinor(const Player& player);
-  int64_t TimeLeft(const Player& player) const;  // in ms, of the time that a minor may play today
+  int64_t TimeLeft(const Player& player) const;   // in ms, of the time that a minor may play today
+  bool IsNearlyOver(const Player& player) const;  // a minor's time for today; also said when it is over
 
   void Started() override;
   void PlayerConnected(Player& player, bool isReconnect) override;
@@ -31,7 +32,6 @@ class ChildProtectionService : public Service {
     bool isAway = false;    // The player's window has no focus.
     bool isWarned = false;  // The player has been told that his time ends.
   };
-  bool IsNearlyOver(const Player& player) const;  // a minor's time for today; also said when it is over
   void SendWarning(const Player& player);
 
   Map<int32_t, Presence> myPresent;  // by player, of those who are online

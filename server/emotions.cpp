@@ -3,14 +3,6 @@
 #include "collection/collection_manager.h"
 #include "server/service.h"
 
-class EmotionService : public Service {
-  void PlayerCreated(Player& player) override {
-    constexpr int32_t kSmile = 1100;
-    player.CommonEmotions = {kSmile, 0, 0, 0, 0, 0, 0, 0};  // eight slots, of which seven are empty
-  }
-};
-SERVICE(EmotionService)
-
 // The requests that change the emote panel carry a pair of numbers, as a dictionary with one entry.
 static std::pair<int32_t, int32_t> RequirePair(const IntDictRequest& req) {
   Require(req.Dict.size() == 1, ErrCode::PLAYER_PARAM_ID_ERROR);

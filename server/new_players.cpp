@@ -35,6 +35,7 @@ static Ref<Player> Make(const Text& name, int32_t level, int32_t rank) {
   player->WinActionId = 1400;
   player->LoseActionId = 1410;
   player->MVPActionId = 1420;
+  player->CommonEmotions = {0, 0, 0, 0, 0, 0, 0, 0};  // eight slots, which his emotes and toys fill as they come
   return player;
 }
 

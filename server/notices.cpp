@@ -8,7 +8,7 @@ namespace {
 
 constexpr int64_t kDay = 86'400'000;
 constexpr int32_t kQuestionnaireId = 1;
-constexpr int32_t kQuestionnaireLevel = 6;  // The client offers it to players who reach this level.
+constexpr int32_t kQuestionnaireLevel = 6;  // The client offers it to players who have reached this level.
 
 Ref<Notice> MakeNotice(int32_t id, NoticeType type, const Text& title, const Text& content) {
   auto notice = New<Notice>();
@@ -43,7 +43,7 @@ void AddQuestion(Questionnaire& sheet, QuestionType type, const Text& title, con
 Ref<Questionnaire> MakeQuestionnaire() {
   auto sheet = New<Questionnaire>();
   sheet->QuestionnaireId = kQuestionnaireId;
-  sheet->ConditionType = QuestionnaireConditionType::LevelEqual;
+  sheet->ConditionType = QuestionnaireConditionType::LevelGreaterEqual;
   sheet->ConditionValue = kQuestionnaireLevel;
   sheet->Award = {{PlayerItemType::Diamond, 30}};
   sheet->AwardTip = "survey_award";
@@ -55,6 +55,14 @@ Ref<Questionnaire> MakeQuestionnaire() {
   AddQuestion(*sheet, QuestionType::Input, "survey_more", /*options=*/{});
   return sheet;
 }
+
+class QuestionnaireService : public Service {
+  // Veterans and staff are made as if they had played for a while, so they were asked long ago.
+  void PlayerCreated(Player& player) override {
+    if (player.Level >= kQuestionnaireLevel) player.AnswerQuestionnaire(kQuestionnaireId);
+  }
+};
+SERVICE(QuestionnaireService)
 
 }  // namespace
 
@@ -86,7 +94,6 @@ static auto GetQuestionnaire(const IntRequest& req) {
 ANSWER(PLAYER_GET_QUESTIONNAIRE, GetQuestionnaire)
 
 static void TakeAnswers(NewsService& news, Player& player, const PlayerAnswerQuestionnaireRequest& req) {
-  // The client offers it at this level, but the player may have risen further before he answers.
   Require(req.QuestionnaireId == kQuestionnaireId && player.Level >= kQuestionnaireLevel);
   bool isFirstTime = player.AnswerQuestionnaire(req.QuestionnaireId);  // else the player asks again after a lost link
   bool hasDeclined = req.Answers.empty();

@@ -61,6 +61,15 @@ void Player::Award(const List<Ref<ChestRewardData>>& rewards, DCSourceOperate so
   AwardPlayerItem(items, source);
 }
 
+// Somebody who has a new emote or toy shall find it in his next match, so it takes the first empty slot of the wheel.
+// Without one the slots stay as the player has arranged them.
+static void PutIntoEmptySlot(List<int32_t>& slots, int32_t id) {
+  constexpr int32_t kNothing = 0;
+  auto empty = std::ranges::find(slots, kNothing);
+  bool isIn = slots.contains(id);  // He had it before, and it was never taken out.
+  if (empty != slots.end() && !isIn) *empty = id;
+}
+
 // The player has got `count` items of the kind `id`. The server keeps them in the entry `index`.
 void Player::ActiveCollection(int32_t index, int32_t id, int32_t count, const CollectionParams& params,
                               DCSourceOperate source) {
@@ -87,6 +96,8 @@ void Player::ActiveCollection(int32_t index, int32_t id, int32_t count, const Co
     CollectionDict[index] = data;
     TypedCollectionDict[info->CollectionType][id].push_back(index);
     if (info->CollectionType == CollectionType::Spray) SprayManager::AddTo(*this, id);
+    if (info->CollectionType == CollectionType::Emotion || info->CollectionType == CollectionType::GameToy)
+      PutIntoEmptySlot(CommonEmotions, id);
     if (!IsServerCopy) OnNewCollection(index);  // The local server's copy of the record has no screens.
   }
   OnCollectionActive(*this, index, *info, count);

@@ -448,6 +448,7 @@ class CelebrationYearMonsterController : public Base {
   void Started() override;
   bool ShouldPopupPanel(DateTime now) override;
   bool IsRed(DateTime now) override;
+  bool HasNews(DateTime now) override;
   COMPONENT(CelebrationYearMonsterController, CelebrationControllerBase)
 };
 
@@ -468,6 +469,12 @@ bool CelebrationYearMonsterController::IsRed(DateTime now) {
   auto info = StateOf<PlayerYearMonsterInfo>(*this);
   return IsRunning(now) && info && !info->IsOver() &&
          std::ranges::any_of(info->Me->Cards, [](auto& card) { return Celebration_YearMonster::CanPlay(Me(), *card); });
+}
+
+// The player's state still has the beaten monster, and so no red point, until he opens the page and the next one comes.
+bool CelebrationYearMonsterController::HasNews(DateTime now) {
+  auto info = StateOf<PlayerYearMonsterInfo>(*this);
+  return Base::HasNews(now) || (info && info->Monster->Dead && ShouldPopupPanel(now));
 }
 
 // Its red point follows from what all players have handed in, which only the server knows.

@@ -38,6 +38,7 @@ void CelebrationControllerBase::PlayerUpdateHandler() {
 bool CelebrationControllerBase::ShouldShowPanel(DateTime now) { return CelebrationManager::IsShow(*myInfo, now); }
 bool CelebrationControllerBase::ShouldPopupPanel(DateTime now) { return IsRunning(now); }
 bool CelebrationControllerBase::IsRed(DateTime) { return false; }
+bool CelebrationControllerBase::HasNews(DateTime now) { return myNewFlag || IsRed(now); }
 
 void CelebrationControllerBase::UpdateRed() {
   Guard([&] { SetRed(MeManager::MainPlayer() && myInfo && IsRed(Celebration_Common::Now())); });
@@ -215,11 +216,11 @@ void CelebrationTotalController::OnCelebrationTotalPanelClose() {
 
 void CelebrationTotalController::CheckPopupCelebrationPanel() {
   LogUtils::Debug("CheckPopupCelebrationPanel...");
-  // The first event that may pop up. It must be new to the player or have something to claim: otherwise he would see
-  // the same page at each login.
+  // The first event that may pop up. It must have something new, as otherwise the player would see the same page at
+  // each login.
   auto first = std::ranges::find_if(myControllers, [](auto& controller) {
     return Ask(*controller, &CelebrationControllerBase::ShouldPopupPanel) &&
-           (controller->myNewFlag || Ask(*controller, &CelebrationControllerBase::IsRed));
+           Ask(*controller, &CelebrationControllerBase::HasNews);
   });
   int32_t eventId = first == myControllers.end() ? 0 : (*first)->myCelebrationId;
   int32_t exp = Me().Exp();

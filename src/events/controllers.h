@@ -29,10 +29,14 @@ class CelebrationControllerBase : public Component {
   virtual void OnRefreshCelebrationBtnVisibility(RefreshCBtnReason reason);
   virtual void OnLobbyUIInited();
   virtual void PlayerUpdateHandler();  // The session has a new player record.
-  // The three questions. They are asked only while somebody is logged in, so that they can use Me().
+  // The three questions, and a part of the second one. They are asked only while somebody is logged in, so that they
+  // can use Me().
   virtual bool ShouldShowPanel(DateTime now);
   virtual bool ShouldPopupPanel(DateTime now);
   virtual bool IsRed(DateTime now);
+  // Whether the page has something new for the player. Without that it doesn't open by itself, whatever
+  // ShouldPopupPanel says.
+  virtual bool HasNews(DateTime now);
   virtual void UpdateRed();  // Asks IsRed again, and lights or clears the red point.
 
   void SetRed(bool b);

@@ -162,7 +162,7 @@ TEST_F(Account, AMinorPlaysNinetyMinutesADay) {
   EXPECT_TRUE(FindVisible("CountDownUI") && !IsOpen("ChildProtectDialog"));
   OtherClient bob(*this, "bob");
   EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_CHALLENGE, List<int32_t>{13, Me().Id, 1}).errCode,
-            ErrCode::PLAYER_SOLO_CHALLENGE_BAN_GAME);
+            ErrCode::PLAYER_BE_CHALLENGE_CHILD_PROTECT);
 
   hasPlayed(90 * 60);
   Restart();

@@ -89,6 +89,21 @@ TEST_F(PlayerRules, TheSprayHistoryKeepsWhatThePlayerStillHas) {
   EXPECT_EQ(me->BuySprayHistory[0] + me->BuySprayHistory[1], "s0s2");
 }
 
+TEST_F(PlayerRules, ANewEmotionTakesTheFirstEmptySlot) {
+  using Slots = List<int32_t>;
+  auto gets = [&](int32_t index, int32_t id) { me->ActiveCollection(index, id, 1, {}, DCSourceOperate::Debug); };
+  me->CommonEmotions = {9, 0, 8, 0};
+  gets(1, 3001);
+  gets(2, 2000);
+  EXPECT_EQ(me->CommonEmotions, (Slots{9, 3001, 8, 0})) << "a costume takes none";
+  me->RemoveCollection(3001, 1, DCSourceOperate::Expire);
+  gets(3, 3001);
+  EXPECT_EQ(me->CommonEmotions, (Slots{9, 3001, 8, 0})) << "it still has its own";
+  gets(4, 3002);
+  gets(5, 3003);
+  EXPECT_EQ(me->CommonEmotions, (Slots{9, 3001, 8, 3002})) << "all are taken";
+}
+
 TEST_F(PlayerRules, AnEmotionHasOneSlot) {
   me->ActiveCollection(1, 3001, 1, {}, DCSourceOperate::Debug);
   me->CommonEmotions = {0, 0, 0, 0, 0, 3001};

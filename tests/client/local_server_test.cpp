@@ -213,6 +213,7 @@ TEST_F(Server, ARequestThatComesTwiceCountsOnce) {
   photo->FileName = "remote_spray.png";
   server.Storage().TakeUpload(ann.id, ObjectStore::PathOf(photo->FileName), "a picture");
   photo->ImageType = ImageType::Spray;
+  player.CompletedQuestionnaires.clear();
   auto answers = New<PlayerAnswerQuestionnaireRequest>();
   answers->QuestionnaireId = 1;
   answers->Answers = {New<Answer>()};

@@ -47,7 +47,7 @@ struct CollectionTest : ClientTest {
     for (auto* member : {"CollectionDict", "SelectedCharacterSkinId", "WinActionId", "HeroExpDict", "SkillLevelDict",
                          "WeaponKits", "WeaponSkins", "CollectionLockSet", "WeaponKitBook", "ActiveComposeFormulaSet",
                          "ComposeKitLuckyValue", "DrawingTimeDict", "CompleteDrawingDict", "DecorationsInUse",
-                         "EssencesPoolSpdLevel", "EssencesPoolMaxLevel", "ItemDict"}) {
+                         "EssencesPoolSpdLevel", "EssencesPoolMaxLevel", "ItemDict", "CommonEmotions"}) {
       auto& value = mine[member] = all.at(member);
       if (value.IsObject()) std::ranges::sort(value.AsObject(), {}, &Json::Object::value_type::first);
     }

@@ -47,6 +47,19 @@ TEST_F(CollectionInMatch, ATrialCardIsUsedUpButForTheCarnivals) {
   }
 }
 
+TEST_F(CollectionInMatch, ANewEmoteWaitsOnTheWheel) {
+  server.newPlayersAreBeginners = true;
+  ASSERT_TRUE(EnterLobby());
+  GiveByPush(server, MeOnServer(), {{1103, 1}, {5900, 1}}, DCSourceOperate::Debug);  // an emote and a toy
+  Wait(0.2);
+  EXPECT_EQ(Me().CommonEmotions, MeOnServer().CommonEmotions);
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = 1}) && WaitUntilPlaying());
+  Click("EmotionBtn/Open");
+  Wait(0.3);
+  SavePicture("wheel_of_newcomer");
+  EXPECT_TRUE(FindVisible("Wheel/Toy"));
+}
+
 TEST_F(CollectionInMatch, OnTheTrainingGroundAlsoHeroesWhomHeLacksLookPlayable) {
   ASSERT_TRUE(EnterLobby());
   ASSERT_TRUE(EnterMatchScene({.gameClassId = 5}) && WaitFor("ChangeCharacterPanel"));

@@ -5,6 +5,7 @@
 #include "events/year_monster.h"
 #include "events_fixture.h"
 #include "guilds/competition.h"
+#include "lobby/records.h"
 #include "progression/task_data.h"
 #include "protocol/req_type.h"
 #include "server/mail.h"
@@ -384,6 +385,33 @@ TEST_F(EventGames, TheMonsterIsFoughtByDraggingCards) {
   auto duel = EventState<PlayerYearMonsterInfo>(Me(), Row(kDuel));
   for (auto& card : duel->Me->Cards)
     if (card->Id == kFirework) EXPECT_EQ(card->TaskId, taskOf(Me())->TaskId);
+}
+
+TEST_F(EventGames, TheNextDaysMonsterAnnouncesItself) {
+  CelebrationTotalController::PopsUpAfterLogin = true;
+  clock.Set(DateTime::Of(2026, 12, 29, 12));
+  Restart();
+  ASSERT_TRUE(EnterLobby());
+  OpenPage(kDuel);
+  ASSERT_TRUE(WaitFor("Card0"));
+  auto game = EventState<PlayerYearMonsterInfo>(MeOnServer(), Row(kDuel));
+  game->Monster->Dead = true;
+  SaveEventState(server, MeOnServer(), Row(kDuel), game);
+  Wait(0.1);
+
+  // Its day ends at 20:00 UTC.
+  for (auto [hour, popsUp] : {std::pair(19, false), {21, true}}) {
+    App::Close();
+    clock.Set(DateTime::Of(2026, 12, 29, hour));
+    Start();
+    ASSERT_TRUE(WaitUntil([] { return World::SceneName() == "Login" && CelebrationManager::GetInfo(kDuel); }));
+    for (auto& [id, cel] : CelebrationManager::GetAll())
+      if (id != kDuel) cel->EndTime = cel->StartTime;
+    server.answers[ReqType::PLAYER_NOTIFICATION_GET] = [](auto&) { return New<NoticeGetResponse>(); };
+    ASSERT_TRUE(EnterLobby());
+    EXPECT_EQ(WaitUntil([] { return FindVisible("PanelSlot/YearMonster"); }, 5), popsUp) << hour;
+  }
+  EXPECT_TRUE(WaitFor("Card0"));
 }
 
 }  // namespace

@@ -1,3 +1,4 @@
+#include "battle/match/lobby_manager.h"
 #include "battle/objects/character_agents.h"
 #include "engine/frame_time.h"
 #include "guides/script/guide_script.h"
@@ -109,6 +110,20 @@ TEST_F(Tutorial, LeadsANewPlayerFromThePlayButtonToHisFirstChest) {
   EXPECT_FALSE(World::Find("TopCamera") || World::Find("ChestMarker"));
   CloseWindowsAbove();
   SavePicture("guide_over");
+}
+
+TEST_F(Tutorial, WhoMissesTheCoachAfterTheLessonIsLedToHisChestAfterTheNextMatch) {
+  ComesAsNewcomer();
+  for (int32_t game : {9, 1}) {
+    ASSERT_TRUE(EnterMatch(game));
+    MatchOnServer().Finish(0);
+    Wait(0.5);
+    LobbyManager::ExitToLobby();
+    ASSERT_TRUE(WaitForScene("NewLobby"));
+  }
+  EXPECT_EQ(Me().DataEndCount, 3);
+  ASSERT_TRUE(ComesBackToTheCoach());
+  EXPECT_TRUE(WaitFor("ForceClickChestPanel"));
 }
 
 TEST_F(Tutorial, TheDummyToThrowAtAppearsOutOfReach) {

@@ -528,7 +528,11 @@ TEST_F(Lobby, RewardsComeOneAfterTheOtherWithTitlesLast) {
 
 TEST_F(Lobby, AQuestionnaireIsAnsweredForItsReward) {
   ASSERT_TRUE(EnterLobby() && IsUsable());
-  Me().Level = 6;
+  // At level 6 the player came from match to match in his friend's room, where it isn't shown.
+  for (auto* player : {&Me(), &MeOnServer()}) {
+    player->Level = 7;
+    player->CompletedQuestionnaires.clear();
+  }
   int32_t diamonds = Me().Diamond();
   Click("PlayBtn");
   CloseWindow();

@@ -132,7 +132,8 @@ static const bool sSamples = [] {
   AddSample("EntityUnlockPanel", {},
             [](auto&) { WindowManager::Instance()->Popup("EntityUnlockPanel")->Send("Init", List{311, 312}); });
   AddSample("TitleRewardDialog", {}, [](auto&) { WindowManager::Open<TitleRewardDialog>()->Init(16031); });
-  AddSample("QuestionnairePanel", {"PlayBtn", "BtnBack", "Option1"}, [](auto&) { Me().Level = 6; });
+  AddSample("QuestionnairePanel", {"PlayBtn", "BtnBack", "Option1"},
+            [](auto&) { Me().CompletedQuestionnaires.clear(); });
   AddSample("ReleaseNotesPanel", {}, [](auto&) {
     WindowManager::Open<ReleaseNotesPanel>()->Init(LanguageManager::GetText("releasenotes_1.5"));
   });
