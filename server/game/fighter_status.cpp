@@ -201,6 +201,17 @@ Action& Fighter::ChangeGradually(const Ref<AdditionPropActionEntity>& change) {
 
 // ---- statuses
 
+// Kinds of status that do nothing but hold the fighter.
+static bool OnlyHolds(MyActionType type) { return type == Type::Stun || type == Type::Freeze || type == Type::Flat; }
+
+// How long a status that would last for `seconds` holds the fighter; below 0: until something else ends it. It takes
+// the place of a running one of its kind, and mustn't free him before that one would have done so.
+static float HoldTime(const Fighter& fighter, MyActionType type, float seconds) {
+  auto* running = OnlyHolds(type) ? fighter.Doing(type) : nullptr;
+  if (!running || seconds < 0) return seconds;
+  return running->until < 0 ? -1 : std::max(seconds, -fighter.match.SecondsSince(running->until));
+}
+
 // `nextDamageTime` is that of an earlier status of the same id, which this one renews; 0 if there was none.
 Action& Fighter::UndergoStatus(const Ref<StatusActionEntity>& status, Fighter& source, const WeaponBody* with,
                                int32_t nextDamageTime) {
@@ -214,7 +225,8 @@ Action& Fighter::UndergoStatus(const Ref<StatusActionEntity>& status, Fighter& s
     lent->WeaponId = weapon->Id();  // ReceiveGear has put it into the fighter's hands.
   }
 
-  float seconds = Formula::GetTime(status->SourceProp, status->ActionType, status->Time, /*stunWeakFactor=*/1);
+  float ownTime = Formula::GetTime(status->SourceProp, status->ActionType, status->Time, /*stunWeakFactor=*/1);
+  float seconds = HoldTime(*this, status->ActionType, ownTime);
   auto& action = AddStatus(status, seconds);
   if (auto tick = status.As<TickDamageActionEntity>())
     action.nextDamageTime = nextDamageTime > 0 ? nextDamageTime : match.Now() + ToMilliseconds(tick->IntervalTime);

@@ -62,6 +62,7 @@ constexpr int32_t kDelivery = 10002;  // Mika's; a parcel that falls on the targ
 
 constexpr int32_t kKnock = 102;  // a short push
 constexpr int32_t kStun = 111;
+constexpr int32_t kShortStun = 112;
 constexpr int32_t kFreeze = 113;
 constexpr int32_t kRoot = 114;
 constexpr int32_t kFlatten = 115;

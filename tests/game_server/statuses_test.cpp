@@ -90,6 +90,22 @@ TEST_F(Statuses, WhatIsRenewedGoesOn) {
   EXPECT_EQ(Lost(*foe), 330) << "one in each second, all the same";
 }
 
+TEST_F(Statuses, AShortStunDoesntEndALongerOne) {
+  LineUp(kMika, 4);
+  Suffers(kStun);  // for 1.2 s
+  Wait(0.2);
+  Suffers(kShortStun);  // for 0.6 s
+  Wait(0.7);
+  Watch(0.1);
+  EXPECT_TRUE(foe->Doing(Stun));
+  EXPECT_TRUE(onFoe.contains(Stun));
+  Suffers(kShortStun);
+  Wait(0.5);
+  EXPECT_TRUE(foe->Doing(Stun)) << "The last one holds him longer than the first.";
+  Wait(0.2);
+  EXPECT_FALSE(foe->Doing(Stun));
+}
+
 TEST_F(Statuses, AShieldTakesWhatItHolds) {
   LineUp(kMika, 4);
   Suffers(kGuard);
