@@ -131,6 +131,8 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   int32_t ThrowOrPickUp(const Aim& aim);
   // It has picked up something by ThrowOrPickUp so lately that its player may still be tapping the button for that.
   bool HasJustPickedUp() const;
+  bool HoldsFoe() const { return myCaught != nullptr; }
+  bool isPressedToThrowFoe = false;    // It held a foe when its player pressed the button for ThrowOrPickUp.
   bool CanCarryTwo() const;            // one weapon in its hands, and one on its back
   int32_t SwitchWeapons();             // The one in its hands and the one on its back change places.
   int32_t PickSpare(WeaponBody& arm);  // Puts a weapon that lies on the ground on its back.

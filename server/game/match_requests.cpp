@@ -210,7 +210,11 @@ static void EndSkill(Fighter& fighter, const ActionEndRequest& req) {
 }
 COMMAND(GAME_END_SKILL, EndSkill)
 
+static void ThrowDown(Fighter& fighter) { fighter.isPressedToThrowFoe = fighter.HoldsFoe(); }
+COMMAND(GAME_BTN_THROW_DOWN, ThrowDown)
+
 static int32_t ThrowUp(Fighter& fighter, const AttackBtnRequest& req) {
+  bool isMeantForFoe = std::exchange(fighter.isPressedToThrowFoe, false);
   if (fighter.Doing(Type::Aim)) {  // While he aims, this button ends that.
     EndAiming(fighter);
     return 0;
@@ -218,6 +222,8 @@ static int32_t ThrowUp(Fighter& fighter, const AttackBtnRequest& req) {
   if (req.Canceled) return ErrCode::SKILL_CANCELED;
   // Whoever taps the button several times to pick up something must not throw it away at once. A drag is an aim.
   if (fighter.HasJustPickedUp() && !req.Drag) return ErrCode::ACTION_DISCARD;
+  // He has thrown the foe by himself meanwhile. His weapon must not fly after him.
+  if (isMeantForFoe && !fighter.HoldsFoe()) return ErrCode::ACTION_DISCARD;
   return fighter.ThrowOrPickUp(AimOf(fighter, req.Pos, req.Rot, req.Drag));
 }
 COMMAND(GAME_BTN_THROW_UP, ThrowUp)
@@ -542,7 +548,6 @@ COMMAND(GAME_OBSERVE_PLAYER, Observe)
 // ---- requests that clients send, but that change nothing here
 
 COMMAND(GAME_PING_RECORD, DoNothing)
-COMMAND(GAME_BTN_THROW_DOWN, DoNothing)
 COMMAND(GAME_SECONDARY_MOVE, DoNothing)
 COMMAND(GAME_SECONDARY_MOVE_END, DoNothing)
 COMMAND(GAME_BTN_AIM_ATTACK_DOWN, DoNothing)

@@ -405,6 +405,36 @@ TEST_F(Duel, WhoTapsSeveralTimesToPickUpSomethingKeepsIt) {
   EXPECT_FALSE(me->Doing(CatchCharacter));
 }
 
+TEST_F(Duel, WhoAimsForTooLongThrowsAlongTheArrowAndKeepsHisWeapon) {
+  constexpr int kThumb = 2;
+  LineUp(kOtto, 0.8f, kHammer);
+  ASSERT_EQ(me->UseSkill(0, aim), 0);
+  ASSERT_TRUE(WaitUntil([&] { return me->Doing(CatchCharacter); }, 3));
+  Wait(0.2);
+  Vector2 button = CenterOf(*FindVisible("BtnA"));
+  Input::Press(button, kThumb);
+  Wait(0.2);
+  Input::Move(button + Vector2{0, 80}, kThumb);
+  Wait(0.4);
+  SavePicture("aims");
+  ASSERT_TRUE(WaitUntil([&] { return !me->Doing(CatchCharacter); }, 3));
+  Wait(0.8);
+  Vector3 flight = foe->Pos() - me->Pos();
+  EXPECT_GT(flight.z, 2) << flight.x;
+  EXPECT_LT(std::abs(flight.x), 0.5f);
+
+  Input::Move(button + Vector2{10, 80}, kThumb);
+  Wait(0.2);
+  SavePicture("has_thrown");
+  Input::Release(kThumb);
+  Wait(0.5);
+  EXPECT_TRUE(me->weapon);
+  EXPECT_FALSE(me->Doing(Turn));
+  PressKey(KeyCode::J);
+  Wait(0.5);
+  EXPECT_FALSE(me->weapon) << "now he means it";
+}
+
 TEST_F(Duel, ABubbleFliesOnFromWhereItWasBlownOnTheRun) {
   LineUp(kSuri, 14);
   Steer({1, 0, 0});

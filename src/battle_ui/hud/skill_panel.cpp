@@ -2,6 +2,7 @@
 
 #include "battle/actions/action_agent.h"
 #include "battle/control/drag_skill_button.h"
+#include "battle/control/joystick.h"
 #include "battle/control/my_control_manager.h"
 #include "battle/objects/character_agents.h"
 #include "battle/objects/game_object_manager.h"
@@ -283,15 +284,24 @@ void SkillPanel::MyBtnA_OnDrag(PointerEvent& e) {
   auto weapon = character->myEquipAgent->myWeapon;
   // The marks on the ground show what the button will do: throw what is in hand, or else roll and pick something up.
   int32_t skillId = character->Info().RollPickSkill;
-  if (IsCarryingCharacter(*character))
+  if (IsCarryingCharacter(*character)) {
     skillId = indicators->myThrowCharacterSkillId;
-  else if (weapon)
+    // The hero throws whoever he has held for long enough by himself, and where he looks. So he looks along the mark.
+    myAimsCaught = true;
+    auto drag = e.position - e.pressPosition;
+    if (auto turn = JoystickTurnMsg::Instance()) turn->OnTurn({drag.x, 0, drag.y});
+  } else if (myAimsCaught) {
+    return indicators->HideIndicate();  // He has thrown him. Now the press does nothing more.
+  } else if (weapon) {
     skillId = weapon->myWeaponEntity()->GetThrowSkillId();
+  }
   indicators->ShowIndicate(skillId, myBtnA, myCancelRegion);
   OnBtnAMove(myBtnA->node, e);
 }
 
 void SkillPanel::MyBtnA_OnUp(PointerEvent& e) {
+  bool hasTurned = std::exchange(myAimsCaught, false);
+  if (auto turn = JoystickTurnMsg::Instance(); turn && hasTurned) turn->OnTurnEnd();
   if (!MeManager::MainControlCharacter()) return;
   if (auto indicators = IndicateManager::Instance()) indicators->HideIndicate();
   OnBtnAUp(e, IsCanceled(e));
