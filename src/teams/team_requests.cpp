@@ -223,7 +223,13 @@ void OperExitGame::DoOperation(Callback<void(int32_t)> callback) {
     ConnectManager::Instance()->EndGame();
     callback(errCode);
   };
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_EXIT_GAME, New<PlayerRequestData>(), answered);
+  // If the link breaks before the reply, the server may or may not have let the player go. Then he stays in the match,
+  // and the request goes out again with the next link. If he only left it here, the server would keep his seat, and
+  // let him into no other match. Without a link `answered` hears of that at once.
+  auto& game = MeManager::MainGame();
+  bool hasLink = ConnectManager::Instance()->Status == ConnectStatus::Success;
+  bool retryOnce = hasLink && game && !game->End;
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_EXIT_GAME, New<PlayerRequestData>(), answered, retryOnce);
 }
 
 void OperResumeGame::DoOperation(Callback<void(int32_t)> callback) {

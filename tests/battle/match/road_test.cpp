@@ -67,17 +67,20 @@ enum Stage {
 };
 
 struct Cut : Road, testing::WithParamInterface<std::tuple<int, bool>> {
+  // The server does nothing for the first of these requests.
+  void MissesFirst(int32_t reqType) {
+    auto& answer = server.answers[reqType];
+    answer = [real = answer, first = std::make_shared<bool>(true)](ServerFront::Call& call) {
+      bool isFirst = std::exchange(*first, false);
+      return isFirst ? nullptr : real(call);
+    };
+  }
   bool Reaches(int stage) {
     auto& game = MeManager::MainGame();
     if (stage == NoMatch) return true;
     if (stage == Opening) {
       server.MisbehaveOnce(ReqType::GAMA_CONNECT, ServerFront::Missing);
-      auto& answer = server.answers[ReqType::GAMA_CONNECT];
-      answer = [real = answer, first = std::make_shared<bool>(true)](ServerFront::Call& call) {
-        bool isFirst = *first;
-        *first = false;
-        return isFirst ? nullptr : real(call);
-      };
+      MissesFirst(ReqType::GAMA_CONNECT);
     }
     if (stage == Untold) server.MisbehaveOnce(MsgType::LOBBY_GAME_START, ServerFront::Missing);
     if (stage == Stored) server.MisbehaveOnce(MsgType::GAME_START_COMPLETE, ServerFront::Missing);
@@ -224,6 +227,20 @@ TEST_F(CutOff, WhoCantTellThatHeLeavesStays) {
   ASSERT_TRUE(WaitUntil([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
   LobbyManager::ExitToLobby();
   EXPECT_TRUE(WaitForScene("NewLobby"));
+}
+
+// His link breaks while he leaves, either before the server reads his request or before he gets the reply.
+TEST_F(CutOff, WhoseLinkBreaksWhileHeLeavesIsFreeForAnotherMatch) {
+  for (bool isRead : {false, true}) {
+    SCOPED_TRACE(isRead);
+    ASSERT_TRUE(EnterMatch({.gameClassId = kTeamMatch, .seed = 1}));
+    if (!isRead) MissesFirst(ReqType::PLAYER_EXIT_GAME);
+    server.MisbehaveOnce(ReqType::PLAYER_EXIT_GAME, ServerFront::CutOff);
+    LobbyManager::ExitToLobby();
+    EXPECT_TRUE(WaitForScene("NewLobby"));
+    EXPECT_EQ(server.Get<GameService>().ResumableClassId(Me().Id), 0);
+    EXPECT_TRUE(WaitUntil([] { return !UserOperateBlockManager::Instance()->Block(); }, 5));
+  }
 }
 
 TEST_F(CutOff, WhoIsPutOutWhileHeIsAwayComesBackIntoTheLobby) {
