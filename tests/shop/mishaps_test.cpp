@@ -83,6 +83,25 @@ TEST_P(FailedPurchase, TakesNothingAndCanBeTriedAgain) {
 INSTANTIATE_TEST_SUITE_P(ShopMishaps, FailedPurchase, testing::ValuesIn(kPurchases),
                          [](auto& info) { return info.param.name; });
 
+// The link breaks after the server has sold it.
+TEST_F(ShopMishaps, WhatHeHasPaidForIsntOfferedAgain) {
+  const Purchase voucher{"Voucher", ReqType::PLAYER_COLLECTION_ACTIVE, [] { BuyConfirmPanel::AskToBuy(kVoucher); },
+                         "BuyConfirmPanel/Diamond"};
+  for (auto& [name, reqType, open, button] : {voucher, kPurchases[2]}) {
+    SCOPED_TRACE(name);
+    if (FindVisible("CollectionRewardDialog")) Click("CollectionRewardDialog/ConfirmBtn");  // the first thing is his
+    Wait(0.5);
+    auto before = Me().ItemDict;
+    open();
+    server.MisbehaveOnce(reqType, ServerFront::CutOff);
+    Click(button);
+    ASSERT_TRUE(WaitUntil([&] { return Me().ItemDict != before; }, 20));
+    Wait(0.5);
+    EXPECT_FALSE(IsOpen("BuyConfirmPanel") || IsOpen("BuyChestConfirmPanel"));
+    ExpectSameAsOnServer();
+  }
+}
+
 TEST_F(ShopMishaps, AShortageThatTheServerFindsIsToldOnce) {
   Opens("DailyRecommendation");
   Click("DailyPage/Grid/Prefab");

@@ -3,6 +3,7 @@
 #include "account/me.h"
 #include "collection/screens/item_views.h"
 #include "model/utils.h"
+#include "ui/dialogs/prompts.h"
 
 Text ItemParts::NameInSentence(PlayerItemType currency) {
   Text key = Format("in_sentence.{0}", NameOf(currency));
@@ -47,6 +48,13 @@ void ItemParts::Remove(const Weak<Node>& part) {
     part->SetActive(false);
     part->Destroy();
   }
+}
+
+void ItemParts::CloseWindowIfPaid(const Component& part, int32_t id) {
+  auto check = [id, before = Me().GetCollectionAmount(id), close = Prompts::WindowCloser(part)] {
+    if (Me().GetCollectionAmount(id) < before) close();
+  };
+  MeManager::Instance()->OnPlayerUpdate.Add(&part, check);
 }
 
 List<Ref<ChestRewardData>> ItemParts::SingleReward(int32_t id, int32_t amount) {

@@ -34,6 +34,10 @@ struct ItemParts {
   static Node* ShowCopy(const Weak<Node>& shape, const Weak<Node>& slot);
   static void Remove(const Weak<Node>& part);  // hides the node at once and destroys it
 
+  // For a window that is about to ask for something which the player pays with this item. If the link breaks before the
+  // reply, his next record tells whether he has paid. Then the window closes, or he could pay twice.
+  static void CloseWindowIfPaid(const Component& part, int32_t id);
+
   // A list with one reward, for windows that show such lists. The player isn't given anything.
   static List<Ref<ChestRewardData>> SingleReward(int32_t id, int32_t amount);
 

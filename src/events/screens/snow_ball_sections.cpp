@@ -1,6 +1,7 @@
 // What stands beside the snowball battle's map, and the windows that open from there.
 
 #include "account/player_info_manager.h"
+#include "collection/screens/item_parts.h"
 #include "events/screens/snow_ball_panel.h"
 #include "progression/leaderboards.h"
 #include "social/screens/friends_screens.h"
@@ -84,8 +85,10 @@ void SelectSnowBallCountPanel::Throw() {
     // request has shown, the player can try again.
     if (errCode == 0 || errCode == ErrCode::SNOW_BALL_THROW_NOT_LINK) close();
   };
-  myRequest.Run(
-      [&] { OperSnowBallThrowBall::DoOperation(myCelId, myArea->x, myArea->y, SelectedCount(), {this, answered}); });
+  myRequest.Run([&] {
+    ItemParts::CloseWindowIfPaid(*this, myColId);
+    OperSnowBallThrowBall::DoOperation(myCelId, myArea->x, myArea->y, SelectedCount(), {this, answered});
+  });
 }
 
 // ---- the chosen area

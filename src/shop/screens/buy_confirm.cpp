@@ -308,7 +308,10 @@ bool BuyConfirmPanel::Buy(PlayerItemType currency) {
     return false;
   }
   // A copy is called, since the callback may open this window for another item, which replaces the member.
-  myRequest.Run([&] { Confirm{myConfirmCallback}(currency, couponIndex, Prompts::WindowCloser(*this)); });
+  myRequest.Run([&] {
+    ItemParts::CloseWindowIfPaid(*this, static_cast<int32_t>(currency));
+    Confirm{myConfirmCallback}(currency, couponIndex, Prompts::WindowCloser(*this));
+  });
   return true;
 }
 
@@ -321,7 +324,8 @@ void BuyChestConfirmPanel::Init(int32_t productId) {
 }
 
 void BuyChestConfirmPanel::Buy() {
-  for (auto& [id, amount] : ShopManager::GetChestProduct(myProductId)->Cost)
+  auto& cost = ShopManager::GetChestProduct(myProductId)->Cost;
+  for (auto& [id, amount] : cost)
     if (Me().GetCollectionAmount(id) < amount) return ShowShortage(id, Prompts::WindowCloser(*this));
   // With the chest the player gets an amount of a currency, or none.
   auto bought = [close = Prompts::WindowCloser(*this)](int32_t chestId, PlayerItemType itemType, int32_t amount) {
@@ -329,7 +333,10 @@ void BuyChestConfirmPanel::Buy() {
     LobbyUIRoot::PopupRewardInQueue(ItemParts::SingleReward(chestId, 1));
     if (amount > 0) LobbyUIRoot::PopupRewardInQueue(ItemParts::SingleReward(static_cast<int32_t>(itemType), amount));
   };
-  myRequest.Run([&] { OperBuyChest::DoOperation(myProductId, bought); });
+  myRequest.Run([&] {
+    if (!cost.empty()) ItemParts::CloseWindowIfPaid(*this, cost.begin()->first);
+    OperBuyChest::DoOperation(myProductId, bought);
+  });
 }
 
 // The currency in which an item is sold: gold before diamonds; none when it isn't for sale.
