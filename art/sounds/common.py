@@ -63,6 +63,8 @@ sound('match/die', tone('triangle', 900, 0.6, to=200, wobble=0.06, fall=0.8), lo
 sound('match/relive', tone('sine', 350, 0.4, to=1300, attack=0.15, fall=1, volume=0.35) + notes('bell', 'C6 G6', 0.08, start=0.3, hold=4, volume=0.25))
 sound('match/whistle', tone('sine', 2300, 0.45, wobble=0.03, fall=0.4), louder=2)
 sound('match/trumpet', notes('brass', 'G4 C5 E5 G5 - E5 G5 - - -', 0.09, volume=0.35, fall=0.7), louder=2)
+# The trumpet's call, falling and in minor.
+sound('match/round_lost', notes('brass', 'G4 - Eb4 - C4 - - -', 0.11, volume=0.35, fall=0.7), louder=1)
 # Both in F, as is the tune for the best player, which follows.
 sound('match/win', notes('brass', 'C5 F5 A5 C6 - A5 C6 - F6 - - - - -', 0.11, volume=0.35, fall=0.6) +
       notes('brass', '. . . F4+A4+C5 - . F4+A4+C5 - F4+A4+C5 - - - - -', 0.11, volume=0.14, fall=0.6) +
