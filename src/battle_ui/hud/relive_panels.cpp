@@ -6,6 +6,7 @@
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/my_character.h"
 #include "battle_ui/hud_utils.h"
+#include "engine/frame_time.h"
 #include "engine/seconds_passed.h"
 #include "model/character_actions.h"
 #include "model/game_modes.h"
@@ -85,6 +86,10 @@ Routine MeRelivePanel::CountDown(float seconds) {
 
 void ArenaObserveUI::Created() {
   UGUIEventListener::Get(*node).onClick.Add(this, [this](Node&) {
+    // Whoever is knocked out may still be tapping "attack", above which the view has appeared. Such a tap would take
+    // the player's eyes from his own fall.
+    constexpr double kTimeToNotice = 0.7;  // seconds
+    if (FrameTime::realNow - myAppearTime < kTimeToNotice) return;
     StopRoutines();  // Else the view might soon change once more by itself.
     ObserveNext();
   });
@@ -95,6 +100,8 @@ void ArenaObserveUI::Init(int32_t /*killer*/) {
   myWatched = nullptr;
   DelaySwitch();
 }
+
+void ArenaObserveUI::Enabled() { myAppearTime = FrameTime::realNow; }
 
 void ArenaObserveUI::DelaySwitch() {
   if (IsActive()) After(mySwitchCameraTime, [this] { ObserveNext(); });

@@ -46,6 +46,7 @@ class MeRelivePanel : public Component {
 class ArenaObserveUI : public Component {
  public:
   void Created() override;
+  void Enabled() override;
   void Init(int32_t killer);  // looks at the next one in a while
   void ObserveNext();
   // Whether a band invites the player to watch the next one. It is hidden all the same while there is no next one.
@@ -59,6 +60,7 @@ class ArenaObserveUI : public Component {
   void OnSwitch(int32_t characterId);
   int32_t mySwitchCameraTime = 2;  // seconds from a death until the next one is watched
   bool mySwitchNextOnDie = false;  // goes on by itself when the one who is watched dies
+  double myAppearTime = 0;         // when the view was last shown, as FrameTime::realNow tells it
   Weak<MyCharacter> myWatched;
   bool myInvites = true;
   Subscriptions myWatching;

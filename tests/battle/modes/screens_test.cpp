@@ -232,6 +232,22 @@ TEST_F(ModeScreens, BetweenTwoRoundsNobodyIsInvitedToWatch) {
   EXPECT_TRUE(FindVisible("ObserveUI/Band"));
 }
 
+TEST_F(ModeScreens, WhoStillTapsAttackWhenHeFallsSeesHisFall) {
+  ASSERT_TRUE(Starts(kArena) && WaitUntilPlaying());
+  StopRobots();
+  auto switches = [&] { return std::ranges::count(server.receivedRequests, int32_t{ReqType::GAME_OBSERVE_PLAYER}); };
+  Kills(MyFighter());
+  for (int tap = 0; tap < 2; ++tap) {
+    Click("ObserveUI");
+    Wait(0.15);
+  }
+  EXPECT_EQ(switches(), 0);
+  Wait(0.5);
+  Click("ObserveUI");
+  Wait(0.1);
+  EXPECT_EQ(switches(), 1) << "a tap on purpose";
+}
+
 TEST_F(ModeScreens, WhoHasLeftARoyaleIsNotReportedInTheNextMatch) {
   ASSERT_TRUE(Starts(kRoyale));
   EXPECT_FALSE(GameCompleteManager::StartGameCharacterList.empty());
