@@ -221,6 +221,12 @@ TEST_F(SettingsScreen, InNoLayoutIsASkillCanceledOrACarEnteredAtAButtonOfTheFigh
   const SkillControlCustom layouts[] = {{{}, 1},    {{0, 120, 0}, 1}, {{-100, 60, 0}, 1},
                                         {{}, 0.7f}, {{}, 1.3f},       {{-360, 120, 0}, 1.3f}};
   auto& region = *SkillPanel::Instance()->myCancelRegion;
+  // Mika throws her parcel up to 8 m far, at 0.05 m a pixel. That drag must not end in the region.
+  constexpr float kLongestDrag = 160;
+  for (auto* name : {"NormalSkillBtn", "CharacterSkillBtn"}) {
+    Vector2 button = region.node->rect->ScreenToLocal(CenterOf(*World::Find(name)));
+    EXPECT_FALSE(region.IsInRegion(button * (1 - kLongestDrag / button.Length()))) << name;
+  }
   int picture = 0;
   for (auto& layout : layouts) {
     SettingManager::SetSkillControlCustom(layout);
