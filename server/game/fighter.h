@@ -129,8 +129,10 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   int32_t UseSkill(int32_t slot, const Aim& aim);
   // Throws the foe or the weapon that it holds. With empty hands it picks up a weapon, or else a foe.
   int32_t ThrowOrPickUp(const Aim& aim);
-  // It has picked up something by ThrowOrPickUp so lately that its player may still be tapping the button for that.
-  bool HasJustPickedUp() const;
+  void StopAiming();  // Its player wants no aimed shot any more.
+  // It has picked up something by ThrowOrPickUp, or has stopped aiming, so lately that its player may still be tapping
+  // for that. The button that stops aiming lies in the place of the one for throwing.
+  bool HasJustPickedUpOrStoppedAiming() const;
   bool HoldsFoe() const { return myCaught != nullptr; }
   bool isPressedToThrowFoe = false;    // It held a foe when its player pressed the button for ThrowOrPickUp.
   bool CanCarryTwo() const;            // one weapon in its hands, and one on its back
@@ -227,6 +229,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   Fighter* myCaught = nullptr;        // the foe whom it holds in its hands or its net
   int32_t myCatchTime = 0;            // when it last let go of somebody; 0: never yet
   int32_t myPickUpTime = 0;           // when ThrowOrPickUp last picked up something; 0: never yet
+  int32_t myStopAimingTime = 0;       // when StopAiming last ended an aim; 0: never yet
   std::vector<Attacker> myAttackers;  // the latest last
 };
 

@@ -181,7 +181,7 @@ int32_t Fighter::ThrowOrPickUp(const Aim& aim) {
   }
   if (!weapon) {
     int32_t error = PickUp();
-    if (error == 0) myPickUpTime = match.Now();  // for HasJustPickedUp
+    if (error == 0) myPickUpTime = match.Now();  // for HasJustPickedUpOrStoppedAiming
     return error;
   }
 
@@ -198,9 +198,17 @@ int32_t Fighter::ThrowOrPickUp(const Aim& aim) {
   return 0;
 }
 
-bool Fighter::HasJustPickedUp() const {
+// This also ends the action that its weapon has for the aim, see WeaponBody::StartAiming.
+void Fighter::StopAiming() {
+  if (!Doing(Type::Aim)) return;
+  EndAction(Type::Aim);
+  myStopAimingTime = match.Now();
+}
+
+bool Fighter::HasJustPickedUpOrStoppedAiming() const {
   constexpr float kGrace = 0.4f;  // seconds
-  return myPickUpTime > 0 && match.SecondsSince(myPickUpTime) < kGrace;
+  int32_t lastTime = std::max(myPickUpTime, myStopAimingTime);
+  return lastTime > 0 && match.SecondsSince(lastTime) < kGrace;
 }
 
 // Takes up the nearest weapon on the ground, or else a foe.

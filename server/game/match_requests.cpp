@@ -155,9 +155,7 @@ static int32_t AimedShot(Fighter& fighter, const AimAttackBtnRequest& req) {
 }
 COMMAND(GAME_BTN_AIM_ATTACK_UP, AimedShot)
 
-// This also ends the action that his weapon has for it, see WeaponBody::StartAiming.
-static void EndAiming(Fighter& fighter) { fighter.EndAction(MyActionType::Aim); }
-COMMAND(GAME_BTN_AIM_EXIT, EndAiming)
+COMMAND(GAME_BTN_AIM_EXIT, &Fighter::StopAiming)
 
 // Some skills begin when their button is pressed, the others when it is let go.
 static bool CastsOnPress(const Fighter& fighter, int32_t slot) {
@@ -216,12 +214,13 @@ COMMAND(GAME_BTN_THROW_DOWN, ThrowDown)
 static int32_t ThrowUp(Fighter& fighter, const AttackBtnRequest& req) {
   bool isMeantForFoe = std::exchange(fighter.isPressedToThrowFoe, false);
   if (fighter.Doing(Type::Aim)) {  // While he aims, this button ends that.
-    EndAiming(fighter);
+    fighter.StopAiming();
     return 0;
   }
   if (req.Canceled) return ErrCode::SKILL_CANCELED;
-  // Whoever taps the button several times to pick up something must not throw it away at once. A drag is an aim.
-  if (fighter.HasJustPickedUp() && !req.Drag) return ErrCode::ACTION_DISCARD;
+  // Whoever taps several times to pick up something, or to end his aiming, must not throw his weapon away at once. A
+  // drag is an aim.
+  if (fighter.HasJustPickedUpOrStoppedAiming() && !req.Drag) return ErrCode::ACTION_DISCARD;
   // He has thrown the foe by himself meanwhile. His weapon must not fly after him.
   if (isMeantForFoe && !fighter.HoldsFoe()) return ErrCode::ACTION_DISCARD;
   return fighter.ThrowOrPickUp(AimOf(fighter, req.Pos, req.Rot, req.Drag));

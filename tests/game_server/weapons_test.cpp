@@ -518,4 +518,19 @@ TEST_F(Weapons, AnAimedShotFliesOverWhoStandsBetweenAndTheNextOneMustWait) {
   EXPECT_EQ(Lost(*foe), 520) << "as far as his marker goes";
 }
 
+TEST_F(Weapons, ADoubleTapThatEndsAnAimDoesNotThrowTheGun) {
+  Arm(kLongGun, 6);
+  me->weapon->StartAiming();
+  auto tapThrow = [&] { OperBtnThrowUp::DoOperation(me->Pos(), aim.rot, /*drag=*/false, /*canceled=*/false); };
+  OperBtnAimExit::DoOperation();
+  Wait(0.2);
+  EXPECT_FALSE(me->Doing(Aim));
+  tapThrow();
+  Wait(0.5);
+  EXPECT_TRUE(me->weapon);
+  tapThrow();
+  Wait(0.5);
+  EXPECT_FALSE(me->weapon) << "a tap on purpose";
+}
+
 }  // namespace
