@@ -32,8 +32,9 @@ std::vector<StartStep>& StartSteps() {  // by phase
   return steps;
 }
 
-bool sRuns = false;    // until Quit
-bool sTyping = false;  // whether the device's keyboard is shown
+bool sRuns = false;  // until Quit
+// The field for which the device's keyboard was asked for, which may be gone; null while no keyboard is needed.
+const InputField* sTypedField = nullptr;
 
 // SDL counts from the upper left corner of the window, in units that may be larger than pixels. We count pixels from
 // the lower left corner.
@@ -81,6 +82,13 @@ void HandleFocus(bool hasFocus) {
   App::OnFocus(hasFocus);
 }
 
+// Lifts a finger or a button of the mouse. The player may have put the keyboard away by a key of the device. If a field
+// is still being edited after his next tap, he has tapped that field, and wants the keyboard back.
+void Release(int finger, PointerEvent::Button button = PointerEvent::Left) {
+  Input::Release(finger, button);
+  if (!SDL_IsTextInputActive()) sTypedField = nullptr;
+}
+
 // Hands on what a device has done.
 void Handle(const SDL_Event& event) {
   switch (event.type) {
@@ -96,7 +104,7 @@ void Handle(const SDL_Event& event) {
         Input::Press(Pixel(event.button.x, event.button.y), /*finger=*/0, ButtonOf(event.button));
       return;
     case SDL_MOUSEBUTTONUP:
-      if (IsClick(event.button)) Input::Release(/*finger=*/0, ButtonOf(event.button));
+      if (IsClick(event.button)) Release(/*finger=*/0, ButtonOf(event.button));
       return;
     case SDL_MOUSEMOTION:
       if (event.motion.which != SDL_TOUCH_MOUSEID) Input::Move(Pixel(event.motion.x, event.motion.y));
@@ -108,7 +116,7 @@ void Handle(const SDL_Event& event) {
     case SDL_FINGERMOTION:
       return Input::Move(PixelOf(event.tfinger), FingerOf(event.tfinger.fingerId, /*isLifted=*/false));
     case SDL_FINGERUP:
-      return Input::Release(FingerOf(event.tfinger.fingerId, /*isLifted=*/true));
+      return Release(FingerOf(event.tfinger.fingerId, /*isLifted=*/true));
     case SDL_KEYDOWN:
     case SDL_KEYUP: {
       bool isPhonesBack = event.key.keysym.sym == SDLK_AC_BACK;
@@ -127,16 +135,18 @@ void Handle(const SDL_Event& event) {
 // The device shows its keyboard while a field is being written to, beside the place of the caret.
 void UpdateKeyboard() {
   auto* field = InputField::Focused();
-  bool wasTyping = sTyping;
-  sTyping = field != nullptr;
-  if (sTyping && !wasTyping) SDL_StartTextInput();
-  if (!sTyping && wasTyping) SDL_StopTextInput();
-  if (!field) return;
+  bool isAskedFor = field == sTypedField;
+  sTypedField = field;
+  if (!field) {
+    if (!isAskedFor) SDL_StopTextInput();
+    return;
+  }
   Vector2 caret = field->CaretOnScreen() * (1 / PixelsPerWindowUnit());
   int windowHeight = static_cast<int>(static_cast<float>(Screen::Height()) / PixelsPerWindowUnit());
   constexpr int kCaretHeight = 30;  // in units of the window, as all that SDL is told
   SDL_Rect area{static_cast<int>(caret.x), windowHeight - static_cast<int>(caret.y), 1, kCaretHeight};
-  SDL_SetTextInputRect(&area);
+  SDL_SetTextInputRect(&area);  // before the keyboard comes, so that it doesn't cover the field
+  if (!isAskedFor) SDL_StartTextInput();
 }
 
 // Touches a button for the option --touch. False while there is no such button, or something covers it. To close what

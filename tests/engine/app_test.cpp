@@ -46,6 +46,12 @@ TEST(Application, WhatTheWindowHearsReachesTheWidgets) {
   push(SDL_TEXTINPUT, [](SDL_Event& event) { std::strcpy(event.text.text, "好"); });
   App::RunFrame(0.03);
   EXPECT_EQ(field->GetText(), "好");
+  SDL_StopTextInput();  // as a phone does when the player puts its keyboard away
+  App::RunFrame(0.03);
+  EXPECT_FALSE(SDL_IsTextInputActive());
+  press(120, 80);
+  App::RunFrame(0.03);
+  EXPECT_TRUE(SDL_IsTextInputActive()) << "he taps the field for it";
   press(520, 280);
   press(520, 280, SDL_BUTTON_X1);  // at the side of the mouse
   push(SDL_FINGERDOWN, [](SDL_Event& event) {
