@@ -7,6 +7,7 @@
 #include "engine/node.h"
 #include "engine/register_component.h"
 #include "engine/ui/buttons.h"
+#include "engine/ui/canvas.h"
 #include "engine/ui/clicks.h"
 #include "engine/ui/graphic.h"
 
@@ -28,8 +29,9 @@ static bool ActsOnClickAlone(const Node& button) {
 // Disabled lets go of the button. That clicks it, unless too much time has passed.
 void TouchCover::OnPointerDown(PointerEvent& event) {
   // Who taps the same place twice means it once. Else "Buy" would buy a second time, or what lay behind its window.
-  constexpr float kSamePlace = 60;  // pixels
-  bool isRepeated = (event.position - Clicks::lastPlace).Length() < kSamePlace;
+  constexpr float kSamePlace = 60;  // units of the canvas, so that it is as wide on a screen with more pixels
+  float distance = (event.position - Clicks::lastPlace).Length() / Canvas::PixelsPerUnit();
+  bool isRepeated = distance < kSamePlace;
   if (isRepeated || !event.IsPrimary()) return;
 
   auto& cover = *node->Get<Graphic>();
