@@ -160,8 +160,10 @@ class GuildService : public Service {
     auto guild = RequireGuildCaptainedBy(player, req.Val);
     auto vices = std::ranges::count_if(guild->Members, [](auto& member) { return member.second == Role::ViceCaptain; });
     Require(!req.ValB || vices < kMostVices, ErrCode::GUILD_VICE_CAPTAIN_COUNT_MAX);
+    bool isAppointed = req.ValB && guild->RoleOf(req.Val) != Role::ViceCaptain;
     guild->Members[req.Val] = req.ValB ? Role::ViceCaptain : Role::Member;
     AnnounceGuild(guild);
+    if (isAppointed) SendMail(req.Val, "mail_vice_captain", *guild);
   }
 
   // Any leader may put out a plain member, but only the captain a vice-captain. Whoever isn't in the guild has the role

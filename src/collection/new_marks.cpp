@@ -1,6 +1,7 @@
 #include "collection/new_marks.h"
 
 #include "engine/app.h"
+#include "net/my_event_manager.h"
 #include "ui/parts.h"
 
 REGISTER_COMPONENT(CollectionNewMarkManager)
@@ -25,6 +26,8 @@ static Weak<Component> AsComponent(ICollectionNewMark& mark) { return &dynamic_c
 
 void CollectionNewMarkManager::Created() {
   if (auto me = MeManager::Instance()) me->OnPlayerUpdate.Add(this, &CollectionNewMarkManager::PlayerUpdateHandler);
+  // The first title is put on by itself. A mark on it would only lead the player to take it off.
+  MyEventManager::OnTitleChanged.Add(this, [this] { RemoveNewCollectionsById(Me().Title); });
   PlayerUpdateHandler();
 }
 

@@ -40,7 +40,10 @@ void SprayManager::AddTo(Player& player, int32_t sprayId) {
   image->FileName = std::string(kBuiltIn) + std::to_string(sprayId);
   image->ImageType = ImageType::Spray;
   image->State = ImageState::Pass;
-  if (!player.GetImageInfo(image->FileName)) player.AddImage(image);
+  if (player.GetImageInfo(image->FileName)) return;
+  player.AddImage(image);
+  // Whoever still uses the spray with which all players begin finds his new one in the next match.
+  if (player.SprayFileName == Const::DEF_SELECT_SPRAY) player.SetSprayFileName(image->FileName);
 }
 
 void SprayManager::Started() {

@@ -13,7 +13,8 @@ class SprayManager : public Component {
   // Some sprays come with the game. They have an id and, as players' images, the name "Spray/ID".
   static Ref<Texture> GetTexture(int32_t sprayId);
   static Ref<Texture> GetTexture(const Text& fileName);  // null for any other name
-  static void AddTo(Player& player, int32_t sprayId);    // Adds such a spray to the player's images, unless he has it.
+  // Adds such a spray to the player's images, unless he has it. It also replaces the one that all players begin with.
+  static void AddTo(Player& player, int32_t sprayId);
 
   // Puts a spray below a hero. Does nothing if he has left, or `texture` is null.
   void GenerateSpray(int32_t characterId, const Ref<Texture>& texture);

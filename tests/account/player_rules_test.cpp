@@ -4,6 +4,7 @@
 #include "protocol/err_code.h"
 #include "social/records.h"
 #include "sprays/records.h"
+#include "sprays/spray_manager.h"
 
 namespace {
 struct PlayerRules : PlayerTest {};
@@ -102,6 +103,17 @@ TEST_F(PlayerRules, ANewEmotionTakesTheFirstEmptySlot) {
   gets(4, 3002);
   gets(5, 3003);
   EXPECT_EQ(me->CommonEmotions, (Slots{9, 3001, 8, 3002})) << "all are taken";
+}
+
+TEST_F(PlayerRules, ANewSprayReplacesOnlyTheOneOfAllBeginners) {
+  constexpr auto kFirst = "remote_spray_def_1.png";
+  me->SetSprayFileName(kFirst);
+  SprayManager::AddTo(*me, 7);
+  SprayManager::AddTo(*me, 8);
+  EXPECT_EQ(me->SprayFileName, "Spray/7");
+  me->SetSprayFileName(kFirst);
+  SprayManager::AddTo(*me, 8);  // as at each login
+  EXPECT_EQ(me->SprayFileName, kFirst) << "his own choice";
 }
 
 TEST_F(PlayerRules, AnEmotionHasOneSlot) {

@@ -26,10 +26,11 @@ using Reasons = std::map<std::string_view, std::string_view>;
 
 // The short lists of what may be otherwise.
 const Reasons kNeverHis = {{"HideScore", "the servers' own measure"}};
-const Reasons kWithoutAMark = {
-    {"PlayerIcon", "everybody may choose any"}, {"PlayerItem", "counted on top of the pages"},
-    {"RandomReward", "drawn as it comes"},      {"Spray", "among his pictures"},
-    {"Title", "has a window of its own"},       {"WeaponSkin", "the weapons' dots tell of them"}};
+const Reasons kWithoutAMark = {{"PlayerIcon", "everybody may choose any"},
+                               {"PlayerItem", "counted on top of the pages"},
+                               {"RandomReward", "drawn as it comes"},
+                               {"Spray", "among his pictures"},
+                               {"WeaponSkin", "the weapons' dots tell of them"}};
 
 struct StartingOut : CollectionTest {
   void SetUp() override {

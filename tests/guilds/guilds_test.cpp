@@ -62,6 +62,7 @@ TEST_F(GuildLife, IsFoundedJoinedAndHandedOver) {
   Choose(bob.id, 1);
   Confirm();
   ASSERT_TRUE(WaitFor("MemberGrid/ViceCaptainIcon"));
+  EXPECT_EQ(server.Get<MailService>().saved.Boxes.at(bob.id).back().mail->Title, "mail_vice_captain");
   Choose(bob.id, 2);
   Wait(5.5);
   Click("GuildCaptainTransferPanel/ConfirmBtn");

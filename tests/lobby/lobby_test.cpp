@@ -1,6 +1,7 @@
 // The lobby as a player meets it.
 
 #include "account/console_info_recorder.h"
+#include "account/player_requests.h"
 #include "engine/camera.h"
 #include "engine/input.h"
 #include "events/records.h"
@@ -666,11 +667,16 @@ TEST_F(Lobby, ATitleTellsWhenItWasGained) {
   Wait(1);
   EXPECT_NEAR(LocalServer::Now() - Me().TitleTime.Get(kVeteran), 1000, 200);
   CloseWindowsAbove();
+  SavePicture("new_title");
+  EXPECT_TRUE(FindVisible("ProfileBtn/RedObj"));
   Click("ProfileBtn");
   Click("ToggleSlot/Reveza");
   Wait(0.3);
   SavePicture("title_time");
   EXPECT_NE(TextOf("GainTime"), LanguageManager::GetText("未知时间获得"));
+  EXPECT_TRUE(FindVisible("Reveza/RedObj"));
+  OperPlayerChangeTitle::DoOperation(kVeteran);
+  EXPECT_TRUE(WaitUntil([] { return !FindVisible("Reveza/RedObj"); }, 1)) << "What he wears isn't new to him.";
 }
 
 TEST_F(Lobby, TheOpenListOfTitlesStillFollowsThePlayerAfterAnOutage) {

@@ -214,6 +214,10 @@ TEST_F(Spraying, OneOfTheCollectionIsBoughtChosenAndSprayed) {
   BuyConfirmPanel::AskToBuy(1300);
   Click("BuyConfirmPanel/Money");
   Click("CollectionRewardDialog/ConfirmBtn");
+  EXPECT_EQ(Me().SprayFileName, "Spray/1300") << "in place of the first one";
+  EXPECT_EQ(MeOnServer().SprayFileName, "Spray/1300");
+  Me().ChangeSpray("remote_spray_def_1.png");
+  ASSERT_TRUE(WaitUntil([] { return Me().SprayFileName == "remote_spray_def_1.png"; }, 1));
   Click("SpraysBtn");
   Wait(0.5);
   SavePicture("own_spray");
