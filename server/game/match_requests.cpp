@@ -208,11 +208,10 @@ static void EndSkill(Fighter& fighter, const ActionEndRequest& req) {
 }
 COMMAND(GAME_END_SKILL, EndSkill)
 
-static void ThrowDown(Fighter& fighter) { fighter.isPressedToThrowFoe = fighter.HoldsFoe(); }
+static void ThrowDown(Fighter& fighter) { fighter.throwPressTime = fighter.match.Now(); }
 COMMAND(GAME_BTN_THROW_DOWN, ThrowDown)
 
 static int32_t ThrowUp(Fighter& fighter, const AttackBtnRequest& req) {
-  bool isMeantForFoe = std::exchange(fighter.isPressedToThrowFoe, false);
   if (fighter.Doing(Type::Aim)) {  // While he aims, this button ends that.
     fighter.StopAiming();
     return 0;
@@ -221,8 +220,8 @@ static int32_t ThrowUp(Fighter& fighter, const AttackBtnRequest& req) {
   // Whoever taps several times to pick up something, or to end his aiming, must not throw his weapon away at once. A
   // drag is an aim.
   if (fighter.HasJustPickedUpOrStoppedAiming() && !req.Drag) return ErrCode::ACTION_DISCARD;
-  // He has thrown the foe by himself meanwhile. His weapon must not fly after him.
-  if (isMeantForFoe && !fighter.HoldsFoe()) return ErrCode::ACTION_DISCARD;
+  // The hero has thrown a foe by himself, whom he has held for long enough. His weapon must not fly after that one.
+  if (fighter.HasThrownFoeSincePress()) return ErrCode::ACTION_DISCARD;
   return fighter.ThrowOrPickUp(AimOf(fighter, req.Pos, req.Rot, req.Drag));
 }
 COMMAND(GAME_BTN_THROW_UP, ThrowUp)

@@ -66,7 +66,7 @@ void Player::Award(const List<Ref<ChestRewardData>>& rewards, DCSourceOperate so
 static void PutIntoEmptySlot(List<int32_t>& slots, int32_t id) {
   constexpr int32_t kNothing = 0;
   auto empty = std::ranges::find(slots, kNothing);
-  bool isIn = slots.contains(id);  // He had it before, and it was never taken out.
+  bool isIn = slots.contains(id);  // The player had it before, and it was never taken out.
   if (empty != slots.end() && !isIn) *empty = id;
 }
 

@@ -29,8 +29,7 @@ class CelebrationControllerBase : public Component {
   virtual void OnRefreshCelebrationBtnVisibility(RefreshCBtnReason reason);
   virtual void OnLobbyUIInited();
   virtual void PlayerUpdateHandler();  // The session has a new player record.
-  // The three questions, and a part of the second one. They are asked only while somebody is logged in, so that they
-  // can use Me().
+  // These are asked only while somebody is logged in, so that they can use Me().
   virtual bool ShouldShowPanel(DateTime now);
   virtual bool ShouldPopupPanel(DateTime now);
   virtual bool IsRed(DateTime now);

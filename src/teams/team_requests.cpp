@@ -210,26 +210,40 @@ void OperStartGame::DoOperation(const Ref<PlayerStartGameRequest>& req, Callback
   });
 }
 
+// A player who wanted to leave his match when the link broke.
+struct InterruptedExit {
+  int32_t gameCookie = 0;  // stands for the match: each has another one
+  Callback<void(int32_t)> callback;
+};
+static InterruptedExit sInterruptedExit;
+
+// There is a new link. The player may have another match by now, or the result of that one.
+static void LeaveAfterAll() {
+  ConnectManager::Instance()->OnReConnectPlayerSuccess.Remove(&LeaveAfterAll);
+  auto exit = std::exchange(sInterruptedExit, {});
+  auto& game = MeManager::MainGame();
+  if (game && !game->End && MeManager::Instance()->GameCookie == exit.gameCookie)
+    OperExitGame::DoOperation(exit.callback);
+}
+
 void OperExitGame::DoOperation(Callback<void(int32_t)> callback) {
-  // `left` stands for the match that he leaves: each match has another cookie.
   auto answered = [=, left = MeManager::Instance()->GameCookie](int32_t errCode) {
     if (MeManager::Instance()->GameCookie != left) return;  // The player is on his way into a new match.
-    // The request hasn't reached the server, which keeps the player's seat. So he stays in the match until it ends.
     auto& game = MeManager::MainGame();
-    if (errCode == NetCore::ErrCode::ERR_UNCONNECTED && game && !game->End) {
-      Prompts::Toast("reconnect_waiting");
-      return callback(errCode);
+    bool isPlaying = game && !game->End;
+    if (isPlaying && ErrUtils::IsOffline(errCode)) Prompts::Toast("reconnect_waiting");
+    // The request hasn't reached the server, which keeps the player's seat. So he stays in the match until it ends.
+    if (isPlaying && errCode == NetCore::ErrCode::ERR_UNCONNECTED) return callback(errCode);
+    // The link has broken before the reply, so the server may or may not have let the player go. If he only left the
+    // match here, the server might keep his seat, and let him into no other match. So he asks again with the next link.
+    if (isPlaying && errCode == NetCore::ErrCode::ERR_DISCONNECT) {
+      sInterruptedExit = {left, callback};
+      return ConnectManager::Instance()->OnReConnectPlayerSuccess.Add(&LeaveAfterAll);
     }
     ConnectManager::Instance()->EndGame();
     callback(errCode);
   };
-  // If the link breaks before the reply, the server may or may not have let the player go. Then he stays in the match,
-  // and the request goes out again with the next link. If he only left it here, the server would keep his seat, and
-  // let him into no other match. Without a link `answered` hears of that at once.
-  auto& game = MeManager::MainGame();
-  bool hasLink = ConnectManager::Instance()->Status == ConnectStatus::Success;
-  bool retryOnce = hasLink && game && !game->End;
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_EXIT_GAME, New<PlayerRequestData>(), answered, retryOnce);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_EXIT_GAME, New<PlayerRequestData>(), answered);
 }
 
 void OperResumeGame::DoOperation(Callback<void(int32_t)> callback) {

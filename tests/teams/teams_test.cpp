@@ -1021,11 +1021,13 @@ TEST_F(Teams, TheHallLeadsToARealPlayersTeamFirst) {
   EXPECT_EQ(guest.SendRequest(ReqType::PLAYER_TEAM_JOIN, quickJoin).errCode, 0);
   EXPECT_EQ(teams.TeamOf(guest.id), room);
 
-  for (auto status : {TeamStatus::Game, TeamStatus::Idle}) {
-    room->Status = status;
-    bool isListed = std::ranges::count(teams.FindPublished(MeOnServer(), *filter), room, &TeamPublishInfo::Team) > 0;
-    EXPECT_EQ(isListed, status == TeamStatus::Idle) << "It is listed again after its match.";
-  }
+  auto isListed = [&] {
+    return std::ranges::count(teams.FindPublished(MeOnServer(), *filter), room, &TeamPublishInfo::Team) > 0;
+  };
+  teams.StartMatch(room);
+  EXPECT_FALSE(isListed());
+  server.Get<GameService>().MatchOf(Me().Id)->Finish(0);
+  EXPECT_TRUE(WaitUntil(isListed, 20)) << "after its match again";
 }
 
 TEST_F(Teams, WhoIsInACupOrInNeitherGuildStaysOutside) {

@@ -291,7 +291,7 @@ void SkillPanel::MyBtnA_OnDrag(PointerEvent& e) {
     auto drag = e.position - e.pressPosition;
     if (auto turn = JoystickTurnMsg::Instance()) turn->OnTurn({drag.x, 0, drag.y});
   } else if (myAimsCaught) {
-    return indicators->HideIndicate();  // He has thrown him. Now the press does nothing more.
+    return indicators->HideIndicate();  // The hero has thrown the foe by himself. Now the press does nothing more.
   } else if (weapon) {
     skillId = weapon->myWeaponEntity()->GetThrowSkillId();
   }

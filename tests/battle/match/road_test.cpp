@@ -243,6 +243,19 @@ TEST_F(CutOff, WhoseLinkBreaksWhileHeLeavesIsFreeForAnotherMatch) {
   }
 }
 
+TEST_F(CutOff, AWishToLeaveThatWaitsForTheLinkEndsWithItsMatch) {
+  ASSERT_TRUE(EnterMatch({.gameClassId = kTeamMatch, .seed = 1}));
+  MissesFirst(ReqType::PLAYER_EXIT_GAME);
+  server.MisbehaveOnce(ReqType::PLAYER_EXIT_GAME, ServerFront::CutOff);
+  LobbyManager::ExitToLobby();
+  Wait(0.1);
+  MatchOnServer().Finish(0);
+  ASSERT_TRUE(WaitForScene("GameComplete"));
+  ASSERT_TRUE(WaitUntil([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }, 20));
+  Wait(1);
+  EXPECT_EQ(World::SceneName(), "GameComplete") << "He still looks at the result.";
+}
+
 TEST_F(CutOff, WhoIsPutOutWhileHeIsAwayComesBackIntoTheLobby) {
   ASSERT_TRUE(EnterMatch({.gameClassId = kRoyale, .seed = 1}));
   StopRobots();

@@ -219,8 +219,16 @@ TEST_F(ModeScreens, BetweenTwoRoundsNobodyIsInvitedToWatch) {
   StopRobots();
   Kills(MyFighter());
   EXPECT_TRUE(FindVisible("ObserveUI/Band"));
+  std::vector<sim::Fighter*> mates;
   for (auto* fighter : Mine().fighters)
-    if (!fighter->IsFoeOf(MyFighter()) && fighter->Alive()) Kills(*fighter);
+    if (!fighter->IsFoeOf(MyFighter()) && fighter->Alive()) mates.push_back(fighter);
+  ASSERT_EQ(mates.size(), 2u);
+  Wait(2.5);  // The view goes to one of them.
+  EXPECT_TRUE(FindVisible("ObserveUI/Band"));
+  Kills(*mates[0]);
+  Wait(2.5);
+  EXPECT_FALSE(FindVisible("ObserveUI/Band")) << "There is no next one.";
+  Kills(*mates[1]);
   ASSERT_TRUE(WaitFor("LoseObj"));
   Wait(0.5);
   SavePicture("round_lost");
@@ -246,6 +254,21 @@ TEST_F(ModeScreens, WhoStillTapsAttackWhenHeFallsSeesHisFall) {
   Click("ObserveUI");
   Wait(0.1);
   EXPECT_EQ(switches(), 1) << "a tap on purpose";
+}
+
+TEST_F(ModeScreens, TheMapOfARoyaleMarksAllWhoLeadAndStillFight) {
+  ASSERT_TRUE(Starts(kRoyale) && WaitUntilPlaying());
+  StopRobots();
+  auto& game = *MyGame::Instance();
+  auto [first, second, third] = std::tuple(game.myCharacters[1], game.myCharacters[2], game.myCharacters[3]);
+  for (auto& character : {first, second, third}) character->Level = 5;
+  first->Exp = second->Exp = 2000;
+  third->Exp = 1900;
+  auto leads = [&] { return std::tuple(game.IsBoss(first), game.IsBoss(second), game.IsBoss(third)); };
+  EXPECT_EQ(leads(), std::tuple(true, true, false));
+  for (auto& leader : {first, second}) Kills(*dynamic_cast<sim::Fighter*>(Mine().Find(leader->Id)));
+  Wait(0.5);
+  EXPECT_EQ(leads(), std::tuple(false, false, true));
 }
 
 TEST_F(ModeScreens, WhoHasLeftARoyaleIsNotReportedInTheNextMatch) {
