@@ -1,12 +1,10 @@
 // What the server tells of the player's team: each push changes the session's team, then tells the lobby.
 
-#include "lobby/lobby_ui_root.h"
 #include "teams/records.h"
 #include "teams/screens/invitations.h"
 #include "teams/team.h"
 #include "teams/team_manager.h"
 #include "ui/dialogs/prompts.h"
-#include "ui/windows/window_parts.h"
 
 // Raises an event of the TeamManager. In a match there is none, and nobody needs to hear of it.
 template <class... A, class... B>
@@ -141,44 +139,11 @@ PLAYER_PUSH(TEAM_ADD_AUDIENCE_FACTION, MsgTeamAddAudienceFaction)
 static void MsgTeamRemoveAudienceFaction() { SetAudience(false); }
 PLAYER_PUSH(TEAM_REMOVE_AUDIENCE_FACTION, MsgTeamRemoveAudienceFaction)
 
-// An invitation that came outside of the lobby, where it can't be shown.
-struct MissedInvitation {
-  int32_t playerId = 0;  // who is invited
-  int64_t time = 0;      // when, by TimeManager::GetTime
-  PlayerInviteJoinTeamMsg msg;
-};
-static std::optional<MissedInvitation> sMissedInvitation;  // the last one
-
-static void ShowInvitation(const PlayerInviteJoinTeamMsg& msg) {
-  WindowManager::Open<InvitePanel>()->Fill(msg.GameClassId, msg.GameType, *msg.PlayerInfo, msg.TeamId, msg.Faction);
-}
-
-// Friends invite each other right after a match, when one of them still reads his result. So the lobby that he enters
-// next shows him the invitation, unless he comes so late that nobody waits for him any more. Dialogs come first: they
-// tell what the match has brought, and go for good when he accepts.
-static void ShowMissedInvitation() {
-  constexpr float kTimeToCome = 60;            // seconds
-  if (ClearOfDialogs::IsDialogSeen()) return;  // This is called again when it is closed.
-  auto missed = std::exchange(sMissedInvitation, std::nullopt);
-  if (!missed || missed->playerId != Me().Id || TimeManager::CalcTimeElapsed(missed->time) > kTimeToCome) return;
-  auto team = MeManager::MainTeam();
-  bool isThere = team && team->Id == missed->msg.TeamId;
-  if (!isThere) ShowInvitation(missed->msg);
-}
-
-static void HandleLobbyInited() {
-  if (!sMissedInvitation) return;
-  WindowManager::Instance()->OnWindowClosed.Add(+[](Node&) { ShowMissedInvitation(); });
-  ShowMissedInvitation();
-}
-
 static void MsgPlayerBeInviteGame(Player& me, const PlayerInviteJoinTeamMsg& msg) {
   // A minor whose play time is over isn't invited, also not while he verifies his age above that dialog.
   auto windows = WindowManager::Instance();
   if (windows && windows->FindOpen(WindowName::CHILD_PROTECT_DIALOG)) return;
   me.AddRecentlyPlayer(msg.PlayerInfo->PlayerId);
-  if (LobbyUIRoot::Instance()) return ShowInvitation(msg);
-  sMissedInvitation = {me.Id, TimeManager::GetTime(), msg};
-  MyEventManager::OnLobbyUIInited.Add(HandleLobbyInited);  // A second Add replaces the first.
+  ReceiveInvitation(msg);
 }
 PLAYER_PUSH(PLAYER_BE_INVITE_GAME, MsgPlayerBeInviteGame)

@@ -178,6 +178,28 @@ TEST_F(Teams, AnInvitationStaysAboveTheOwnTeamAndBothMayAccept) {
   EXPECT_TRUE(IsOpen("TeamPanel") && Mine().Id == own && Mine().FindPlayerInfo(other.id));
 }
 
+TEST_F(Teams, ASecondInvitationWaitsUntilThePlayerHasDecidedOnTheFirst) {
+  ASSERT_TRUE(EnterLobby());
+  OtherClient anna(*this, "Anna");
+  OtherClient ben(*this, "Ben");
+  auto expectInviter = [](const char* name) { EXPECT_EQ(TextOf("InvitePanel/NameText"), name); };
+  for (auto* decision : {"RejectBtn", "AcceptBtn"}) {
+    ASSERT_NO_FATAL_FAILURE(IsInvitedBy(anna));
+    ASSERT_NO_FATAL_FAILURE(IsInvitedBy(ben));
+    Wait(0.5);
+    expectInviter("Anna");
+    Click(decision);
+    Wait(1);
+    if (!IsOpen("InvitePanel")) break;
+    expectInviter("Ben");
+    Click("RejectBtn");
+    Wait(1);
+    ASSERT_FALSE(IsOpen("InvitePanel"));
+  }
+  EXPECT_TRUE(MeManager::MainTeam() && Mine().FindPlayerInfo(anna.id)) << "Ben's has gone with the second decision";
+  EXPECT_TRUE(IsOpen("TeamPanel"));
+}
+
 TEST_F(Teams, WhoReadsHisResultSeesTheInvitationInTheLobby) {
   ASSERT_TRUE(EnterLobby());
   OtherClient other(*this, "other");

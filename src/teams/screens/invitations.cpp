@@ -10,6 +10,7 @@
 #include "protocol/player_text.h"
 #include "social/chat.h"
 #include "sprays/screens/draw_panel.h"
+#include "teams/records.h"
 #include "teams/screens/game_cards.h"
 #include "teams/screens/team_panel.h"
 #include "teams/team.h"
@@ -23,6 +24,7 @@
 #include "ui/widgets/countdown_ui.h"
 #include "ui/windows/second_tap_cover.h"
 #include "ui/windows/window_buttons.h"
+#include "ui/windows/window_parts.h"
 
 class EnterTeamBtn : public WindowBtn {
  public:
@@ -120,6 +122,53 @@ void ConfirmTeamChange(int32_t teamId, int32_t inviterId, Callback<void()> join)
     join();
 }
 
+// ---- the invitation of another player
+
+// An invitation that can't be shown yet, as the player isn't in the lobby or reads another one.
+struct WaitingInvitation {
+  int32_t playerId = 0;  // who is invited
+  int64_t time = 0;      // when, by TimeManager::GetTime
+  PlayerInviteJoinTeamMsg msg;
+};
+static std::optional<WaitingInvitation> sWaitingInvitation;  // the last one
+
+static void ShowInvitation(const PlayerInviteJoinTeamMsg& msg) {
+  WindowManager::Open<InvitePanel>()->Fill(msg.GameClassId, msg.GameType, *msg.PlayerInfo, msg.TeamId, msg.Faction);
+}
+
+// Friends invite each other right after a match, when one of them still reads his result. So the lobby that he enters
+// next shows him the invitation, unless he comes so late that nobody waits for him any more. Dialogs come first: they
+// tell what the match has brought, and go for good when he accepts.
+static void ShowWaitingInvitation() {
+  constexpr float kTimeToCome = 60;            // seconds
+  if (ClearOfDialogs::IsDialogSeen()) return;  // This is called again when it is closed.
+  auto waiting = std::exchange(sWaitingInvitation, std::nullopt);
+  if (!waiting || waiting->playerId != Me().Id || TimeManager::CalcTimeElapsed(waiting->time) > kTimeToCome) return;
+  auto team = MeManager::MainTeam();
+  bool isThere = team && team->Id == waiting->msg.TeamId;
+  if (!isThere) ShowInvitation(waiting->msg);
+}
+
+static void HandleLobbyInited() {
+  if (!sWaitingInvitation) return;
+  WindowManager::Instance()->OnWindowClosed.Add(+[](Node&) { ShowWaitingInvitation(); });
+  ShowWaitingInvitation();
+}
+
+// While the player reads an invitation, that of somebody else must not take its place: he would accept the wrong one.
+static bool ReadsAnotherInvitation(const PlayerInviteJoinTeamMsg& msg) {
+  auto* window = WindowManager::Instance()->FindOpen(InvitePanel::DescribedName);
+  return window && window->node->Get<InvitePanel>()->InviterId() != msg.PlayerInfo->PlayerId;
+}
+
+void ReceiveInvitation(const PlayerInviteJoinTeamMsg& msg) {
+  bool isInLobby = bool(LobbyUIRoot::Instance());
+  if (isInLobby && !ReadsAnotherInvitation(msg)) return ShowInvitation(msg);
+  sWaitingInvitation = {Me().Id, TimeManager::GetTime(), msg};
+  MyEventManager::OnLobbyUIInited.Add(HandleLobbyInited);  // A second Add replaces the first.
+  if (isInLobby) HandleLobbyInited();
+}
+
 void InvitePanel::Created() {
   myAcceptBtn->OnClick.Add(this, &InvitePanel::AcceptBtnClickHandler);
   myRejectBtn->OnClick.Add(this, &InvitePanel::RejectBtnClickHandler);
@@ -140,6 +189,7 @@ void InvitePanel::Fill(int32_t gameClassId, GameListType gameType, const TeamPla
 }
 
 void InvitePanel::AcceptBtnClickHandler() {
+  sWaitingInvitation.reset();  // It would open now, over the team that the player has chosen.
   Prompts::CloseWindowOf(*this);
   auto join = [team = myTeamID, faction = myFaction, inviter = myInviterId] {
     // The other team may refuse the player. If he has a team already, he must go on seeing it then.

@@ -11,6 +11,7 @@ class PlayerIcon;
 class RankSetter;
 class RankStar;
 class TeamPanel;
+struct PlayerInviteJoinTeamMsg;
 struct Sprite;
 struct Team;
 struct TeamPlayerInfo;
@@ -26,11 +27,15 @@ void ConfirmTeamChange(int32_t teamId, int32_t inviterId, Callback<void()> join)
 // Writes a line in the chat of the player's guild. By a tap on it the other members join the team.
 void AnnounceToGuild(const Team& team);
 
-// Another player asks this one into his team.
+// Another player asks this one into his team. The player reads it at once if he can, or else within a minute.
+void ReceiveInvitation(const PlayerInviteJoinTeamMsg& msg);
+
+// The window of an invitation.
 class InvitePanel : public Component {
  public:
   void Fill(int32_t gameClassId, GameListType gameType, const TeamPlayerInfo& playerInfo, int32_t teamID,
             int32_t faction);
+  int32_t InviterId() const { return myInviterId; }
   void Created() override;
   COMPONENT(InvitePanel, Component, myAcceptBtn, myRejectBtn, mySexIcon, myFemaleIcon, myMaleIcon, myNameText,
             myGameText, myGameType, myIcon, myRank, myRankStar)
