@@ -159,9 +159,20 @@ void MyGame::LeaveIfUnopposed(const char* textKey) {
 // begins anew with each operation. At the start of a match he counts as free once the first ActionEnd has come.
 void MyGame::PlayerBehaviourRecord(int32_t /*playerId*/, RecordPlayerBehaviour behaviour) {
   using enum RecordPlayerBehaviour;
-  if (behaviour == Operate || behaviour == StartGame) myNoOperateTime = 0;
+  if (behaviour == Operate || behaviour == StartGame) {
+    myNoOperateTime = 0;
+    WithdrawNoOperateWarning();
+  }
   // With ActionEnd, what has kept the player from acting is over.
   bool isFree = behaviour == Operate || behaviour == ActionEnd;
+  // While the hero is out, the player can't do what the warning asks for. It is there again when he is back.
+  auto panel = BattleMeMsgPanel::Instance();
+  if (panel && !myNoOperateWarning.empty()) {
+    if (isFree)
+      panel->KeepMsg(myNoOperateWarning);
+    else
+      panel->RemoveMsg(myNoOperateWarning);
+  }
   if (!isFree) return myOperateCoroutine.Stop();
   if (!myOperateCoroutine.IsRunning()) Run(myOperateCoroutine, NoOperateTickTime());
 }
@@ -189,8 +200,16 @@ Routine MyGame::NoOperateTickTime() {
   // RuleFor gives the rule only if it also costs credit to do nothing: in this kind of match, at the player's level.
   bool costsCredit = bool(
       AccusationManager::RuleFor(Me().Level, myMatch->GameListType, myMatch->_ClassID, CreditScoreRuleType::NoOperate));
-  if (auto messages = BattleMsgManager::Instance())
-    messages->ShowMeMsg(LanguageManager::GetText(costsCredit ? "msg_warn_no_operate" : "msg_still_there"));
+  myNoOperateWarning = LanguageManager::GetText(costsCredit ? "msg_warn_no_operate" : "msg_still_there");
+  if (auto messages = BattleMsgManager::Instance()) messages->ShowMeMsg(myNoOperateWarning);
+  // Whoever does nothing hardly looks at the screen, so the line waits for him.
+  if (auto panel = BattleMeMsgPanel::Instance()) panel->KeepMsg(myNoOperateWarning);
+}
+
+void MyGame::WithdrawNoOperateWarning() {
+  if (myNoOperateWarning.empty()) return;
+  if (auto panel = BattleMeMsgPanel::Instance()) panel->RemoveMsg(myNoOperateWarning);
+  myNoOperateWarning.clear();
 }
 
 // The players can move from now on, at the start of the match or of a round: "Go!" is heard.

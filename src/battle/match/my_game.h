@@ -63,10 +63,12 @@ class MyGame : public SceneInstance<MyGame> {
   void HandleAddEntity(const Ref<GameEntity>& entity);
   void HandleRemoveEntity(int32_t entityId);
   Routine NoOperateTickTime();
+  void WithdrawNoOperateWarning();
 
   Weak<Node> myGridTerrainObj, myDebugCharacterPrefab;
   Weak<UISound> myWaitEndSound;
   Map<int32_t, Weak<Node>> myDebugCharacters;
   float myNoOperateTime = 0;
+  Text myNoOperateWarning;  // the line that warns the player, until he does something; else empty
   RoutineSlot myOperateCoroutine;
 };

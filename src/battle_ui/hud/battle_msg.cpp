@@ -200,10 +200,18 @@ void BattleMsgPanel::PlayVoice(const Text& key) {
 void BattleMeMsgPanel::Created() { SetInstance(); }
 void BattleMeMsgPanel::Started() { BattleMsgManager::Instance()->OnShowMeMsg.Add(this, &BattleMeMsgPanel::ShowMsg); }
 
-void BattleMeMsgPanel::ShowMsg(const Text& msg) {
+void BattleMeMsgPanel::ShowMsg(const Text& msg) { AddLine(msg).Destroy(myTime); }
+
+Node& BattleMeMsgPanel::AddLine(const Text& msg) {
   auto& line = AddCopy(*myTextPrefab, *mySlot);
   line.GetBelow<Label>()->text = msg;
-  line.Destroy(myTime);
+  return line;
+}
+
+// The line is bound to go. One without an end takes its place.
+void BattleMeMsgPanel::KeepMsg(const Text& msg) {
+  RemoveMsg(msg);
+  AddLine(msg);
 }
 
 void BattleMeMsgPanel::RemoveMsg(const Text& msg) {

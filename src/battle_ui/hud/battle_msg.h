@@ -97,13 +97,15 @@ class BattleMeMsgPanel : public SceneInstance<BattleMeMsgPanel> {
  public:
   void Created() override;
   void Started() override;
+  void KeepMsg(const Text& msg);    // lets a line that is shown stay until RemoveMsg
   void RemoveMsg(const Text& msg);  // takes it away before its time, if it is shown
   COMPONENT(BattleMeMsgPanel, Component, mySlot, myTextPrefab, myTime)
 
  private:
   void ShowMsg(const Text& msg);
+  Node& AddLine(const Text& msg);
   Weak<Node> mySlot, myTextPrefab;
-  float myTime = 2;
+  float myTime = 2;  // seconds for which a line is shown
 };
 
 // A row of the list of knock-outs: who, the verb, and whom.

@@ -130,8 +130,19 @@ TEST_F(Steering, WhoDoesNothingForTwentySecondsOfHisLifeIsWarned) {
   EXPECT_EQ(warnings, 0);
   EXPECT_TRUE(WaitUntil([&] { return warnings == 1; }, 4));
   EXPECT_NEAR(HeroOnServer().IdleTime(), 21, 0.5f) << "by which he is fined in the end";
-  Wait(0.4);
+  auto isRead = [] {
+    auto* panel = BattleMeMsgPanel::Instance().get();
+    auto isWarning = [](auto* label) { return label->text == LanguageManager::GetText("msg_warn_no_operate"); };
+    return std::ranges::count_if(panel->node->GetAll<Label>(), isWarning) == 1;
+  };
+  Wait(5);
   SavePicture("idle_warning");
+  EXPECT_TRUE(isRead()) << "he may look up only now";
+  HeroOnServer().Hurt(1'000'000);
+  EXPECT_TRUE(WaitUntil([&] { return !isRead(); }, 1)) << "now he can't move";
+  EXPECT_TRUE(WaitUntil(isRead, 10));
+  PressKey(KeyCode::K);
+  EXPECT_TRUE(WaitUntil([&] { return !isRead(); }, 1));
 }
 
 TEST_F(Steering, WhoHasLoggedInElsewhereIsNotWarned) {
