@@ -170,18 +170,37 @@ class TeamMine : public ModeOf<GameTeamMine, GameInfoTeamMine> {
   }
 
   std::optional<Errand> ErrandOf(Fighter& robot) override {
-    // The side that leads takes its gems home. The other one fights. Before, each robot has a post near the mine.
+    // The side that leads takes its gems home, and the other one goes there for whoever holds the most of them. Before,
+    // each robot has a post near the mine.
     constexpr int32_t kFewGems = 2;  // With more it takes them home, and minds no foes on its way.
     bool isRich = game.MineRecorder->GetGameData(robot.self)->MineCount > kFewGems;
     if (game.CompleteFactionId == robot.Faction())
       return Errand{.to = StartOf(*robot.seat).pos, .urgent = isRich, .within = 3};
-    if (game.CompleteFactionId != kNobody) return {};
+    if (game.CompleteFactionId != kNobody) {
+      auto* richest = RichestOf(game.CompleteFactionId);
+      if (!richest) return {};
+      return Errand{.to = richest->Pos(), .urgent = true, .within = 6, .prey = richest};
+    }
     auto& posts = robot.Faction() == 0 ? info.RoamPos0 : info.RoamPos1;
     return Errand{.to = posts[static_cast<size_t>(robot.seat->indexInFaction) % posts.size()], .within = 2.5f};
   }
 
  private:
   static constexpr int32_t kNobody = -1;  // as CompleteFactionId: no side holds enough gems
+
+  // The living hero of this side who holds the most gems; null when none of them lives.
+  Fighter* RichestOf(int32_t faction) const {
+    Fighter* richest = nullptr;
+    int32_t mostGems = -1;
+    for (auto& seat : match.seats) {
+      if (seat.Faction() != faction || !seat.fighter->Alive()) continue;
+      int32_t gems = game.MineRecorder->GetGameData(seat.Id())->MineCount;
+      if (gems <= mostGems) continue;
+      richest = seat.fighter;
+      mostGems = gems;
+    }
+    return richest;
+  }
 
   int32_t myLeadTime = 0;  // when the present side began to lead
 };

@@ -86,6 +86,14 @@ TEST_F(RobotMates, PassTheBallToWhoCallsForIt) {
   EXPECT_TRUE(WaitUntil([&] { return ball->owner == &MyFighter(); }, 3));
 }
 
+TEST_F(RobotMates, AttackWhoeverIsAboutToWinWithTheGems) {
+  ASSERT_TRUE(Begins(7));
+  constexpr int32_t kEnoughGems = 15;
+  Mine().SetScore(/*faction=*/1, kEnoughGems);
+  auto isHurt = [this](auto* other) { return other->IsFoeOf(MyFighter()) && other->self.HpPercent() < 1; };
+  EXPECT_TRUE(WaitUntil([&] { return std::ranges::any_of(Mine().fighters, isHurt); }, 14)) << "they stand at home";
+}
+
 // ---- how strong they are
 
 struct RobotStrength : GameServerTest {
