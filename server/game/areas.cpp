@@ -353,10 +353,10 @@ std::optional<Vector3> ExitAt(const Match& match, Vector3 place) {
   return {};
 }
 
-bool IsLeftOut(const Fighter& fighter) {
+bool IsLeftOut(const Match& match, Vector3 place) {
   constexpr float kMargin = 2;  // metres
-  auto rings = fighter.match.All<Ring>();
-  return !rings.empty() && Distance(fighter.Pos(), rings[0]->Pos()) > rings[0]->Radius() - kMargin;
+  auto rings = match.All<Ring>();
+  return !rings.empty() && Distance(place, rings[0]->Pos()) > rings[0]->Radius() - kMargin;
 }
 
 // The settings of this class; null if they are of another kind. An area can keep the pointer, as its Body holds the

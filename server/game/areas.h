@@ -12,7 +12,7 @@ Body* SpawnArea(Match& match, int32_t classId, Vector3 pos, Quaternion rot);
 // Where something that flies into a portal at this place comes out again. None where there is no portal.
 std::optional<Vector3> ExitAt(const Match& match, Vector3 place);
 
-// Whether the shrinking ring has left the fighter outside, or nearly so. Robots then run inside.
-bool IsLeftOut(const Fighter& fighter);
+// Whether the shrinking ring has left this place outside, or nearly so. Robots then run inside.
+bool IsLeftOut(const Match& match, Vector3 place);
 
 }  // namespace sim

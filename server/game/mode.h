@@ -42,6 +42,8 @@ class Mode {
   virtual AIInfo SettingsOf(const Fighter&) const { return {}; }       // Called when a robot takes it over.
   virtual std::optional<Errand> ErrandOf(Fighter&) { return {}; }      // none: the robot does what it likes
   virtual void VoiceMessageSent(Fighter& /*sender*/, VoiceMsgType) {}  // A player has called his side.
+  // Whether the mode calls robots back from there, as from poison. They then fetch nothing from such a place.
+  virtual bool IsDeadly(Vector3 /*place*/) const { return false; }
   bool IsHomeOfFoes(int32_t faction, Vector3 place) const;  // Foes come back to life there, and are left alone.
 
   // ---- who wins

@@ -122,13 +122,14 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
     if (!robot.seat) return {};
     // The ring closes, and it would be outside. So it goes to the middle of the map.
     Vector3 middle{};
-    if (IsLeftOut(robot)) return Errand{.to = match.ground.Nearest(middle), .urgent = true, .within = 4};
+    if (IsDeadly(robot.Pos())) return Errand{.to = match.ground.Nearest(middle), .urgent = true, .within = 4};
     float time = match.SecondsSince(game.RelativeStartTime);
     if (time > kCalmTime) return {};
     return Errand{.to = match.info.StartPosList[static_cast<size_t>(robot.Faction())].List[0],
                   .within = 6,
                   .sight = kFirstSight + kSightASecond * time};
   }
+  bool IsDeadly(Vector3 place) const override { return IsLeftOut(match, place); }
 
  private:
   void SendMonster(const EntityAppearInfo& home) {
@@ -138,7 +139,8 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
 };
 MODE(FreeFight)
 
-// Flies over the island. Players jump when they like, robots at a random moment, and the rest at the end.
+// Flies over the island. Players jump when they like, or else at the end. A robot jumps with the player of its side, or
+// at a random moment if there is none.
 class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
  public:
   // The plane flies in a random direction, and passes the middle of the island by `MaxOffset` metres at most.
@@ -163,8 +165,7 @@ class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
     });
     ride.onStep = [this, &fighter, robotsJump = match.Random(0.1f, 0.9f)](float) {
       fighter.Place(Pos());
-      // A player can jump at any time, but does so at the end of the flight at the latest.
-      if (FlownShare() >= (fighter.robot ? robotsJump : 1)) Jump(fighter);
+      if (MustJump(fighter, robotsJump)) Jump(fighter);
       return kGoesOn;  // Jump ends it.
     };
   }
@@ -193,6 +194,17 @@ class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
     // until it is removed, so that it stays until nobody sees it any more.
     constexpr float kOutOfSight = 1.2f;  // times its way
     if (FlownShare() > kOutOfSight) match.Remove(*this);
+  }
+
+ private:
+  // `robotsJump` is the share of the way after which a robot jumps if it has no player on its side.
+  bool MustJump(const Fighter& fighter, float robotsJump) const {
+    if (!fighter.robot) return FlownShare() >= 1;
+    for (auto& seat : match.seats) {
+      bool isPlayer = !seat.fighter->robot;
+      if (isPlayer && seat.Faction() == fighter.Faction()) return !seat.fighter->Doing(Type::RidePlane);
+    }
+    return FlownShare() >= robotsJump;
   }
 };
 
@@ -227,7 +239,7 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
     if (match.SecondsSince(myPoisonTime) >= 1) {
       myPoisonTime = match.Now();
       for (auto& seat : match.seats)
-        if (IsOutside(*seat.fighter, /*margin=*/0) && seat.fighter->CanBeHit())
+        if (IsOutside(seat.fighter->Pos(), /*margin=*/0) && seat.fighter->CanBeHit())
           seat.fighter->Hurt(kPoison * (game.Step + 1), {.effectId = Ids().GasHit});
     }
     AnnounceMarks();
@@ -251,18 +263,20 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
     constexpr float kLeastSight = 2;       // metres
     constexpr float kSightASecond = 0.1f;  // metres that are added each second
     constexpr float kNearMate = 4;         // metres
-    float radius = info.PosionRadius[static_cast<size_t>(game.Step)];
-    if (radius == 0) return {};  // There is no safe place left.
+    if (!HasSafePlace()) return {};
 
+    float radius = NextRadius();
     float angle = 360.f * static_cast<float>(robot.Faction()) / static_cast<float>(FactionCount());
     Vector3 place = match.ground.Nearest(game.Center + Ahead(Quaternion::Euler(0, angle, 0)) * (0.6f * radius));
-    if (IsOutside(robot, /*margin=*/2)) return Errand{.to = place, .urgent = true, .within = 0.3f * radius};
+    if (IsDeadly(robot.Pos())) return Errand{.to = place, .urgent = true, .within = 0.3f * radius};
     if (auto* leader = LeaderOf(robot)) return Errand{.to = leader->Pos(), .within = kNearMate};
     if (!DeathIsFinal()) return {};  // While the dead come back, nobody needs to be careful.
     float time = match.SecondsSince(game.RelativeStartTime);
     return Errand{
         .to = place, .within = 0.4f * radius, .sight = std::max(kLeastSight, kSightASecond * (time - kCalmTime))};
   }
+
+  bool IsDeadly(Vector3 place) const override { return HasSafePlace() && IsOutside(place, /*margin=*/2); }
 
   // The player leaves the plane. Returns an error code, 0 when he has.
   int32_t JumpOut(OwnHero hero) {
@@ -283,9 +297,11 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
   GameChiji::Circle Circle() const { return game.GetSafeCircle(match.SecondsSince(game.RelativeStepStartTime)); }
 
  private:
-  bool IsOutside(const Fighter& fighter, float margin) const {
+  float NextRadius() const { return info.PosionRadius[static_cast<size_t>(game.Step)]; }  // to which the circle shrinks
+  bool HasSafePlace() const { return NextRadius() > 0; }
+  bool IsOutside(Vector3 place, float margin) const {
     auto circle = Circle();
-    return circle.shown && Distance(fighter.Pos(), circle.center) + margin > circle.radius;
+    return circle.shown && Distance(place, circle.center) + margin > circle.radius;
   }
 
   // The mini-map shows certain weapons while nobody has them, however far off they are. The game's settings name them.

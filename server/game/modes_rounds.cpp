@@ -111,20 +111,23 @@ class TeamArena : public ModeOf<GameTeamArena, GameInfoTeamArena, Rounds> {
   }
   // Robots do what they like, but leave the poison in time for the strip in the middle.
   std::optional<Errand> ErrandOf(Fighter& robot) override {
-    constexpr float kMargin = 1.5f;  // metres
-    float room = Safe().size.y / 2 - kMargin;
-    if (!game.IsStarted || room <= 0 || !IsPoisoned(robot, kMargin)) return {};
-    return Errand{.to = {robot.Pos().x, 0, info.SafeCenter.y}, .urgent = true, .within = room};
+    if (!game.IsStarted || !IsDeadly(robot.Pos())) return {};
+    return Errand{.to = {robot.Pos().x, 0, info.SafeCenter.y}, .urgent = true, .within = Room()};
   }
+  bool IsDeadly(Vector3 place) const override { return Room() > 0 && IsPoisoned(place, kMargin); }
 
  private:
   // The strip in the middle that is free of poison. Its settings are flat: their y is the map's z.
   GameInfoTeamArena::SafeArea Safe() const {
     return info.SafeAreaAt(match.SecondsSince(game.RelativeMatchStartTime), game.GameListType);
   }
-  bool IsPoisoned(const Fighter& fighter, float margin) const {
+  // Robots keep so many metres away from the poison. Room is how far from the middle of the strip they then can go; at
+  // the end there is none left.
+  static constexpr float kMargin = 1.5f;
+  float Room() const { return Safe().size.y / 2 - kMargin; }
+  bool IsPoisoned(Vector3 place, float margin) const {
     auto safe = Safe();
-    return safe.started && std::abs(fighter.Pos().z - info.SafeCenter.y) + margin >= safe.size.y / 2;
+    return safe.started && std::abs(place.z - info.SafeCenter.y) + margin >= safe.size.y / 2;
   }
 
   // Nobody moves while the clients name the round, until they say "Go!". Before the first round they have counted down
@@ -140,7 +143,7 @@ class TeamArena : public ModeOf<GameTeamArena, GameInfoTeamArena, Rounds> {
     if (match.SecondsSince(myPoisonTime) >= 1) {
       myPoisonTime = match.Now();
       for (auto& seat : match.seats)
-        if (IsPoisoned(*seat.fighter, /*margin=*/0)) seat.fighter->Hurt(kPoison, {.effectId = Ids().GasHit});
+        if (IsPoisoned(seat.fighter->Pos(), /*margin=*/0)) seat.fighter->Hurt(kPoison, {.effectId = Ids().GasHit});
     }
 
     bool firstLives = Survivors(0) > 0;

@@ -408,6 +408,16 @@ Vector3 Robot::Refuge(const Fighter& foe, const Body* loot) const {
 
 // ---- what lies about
 
+// Whether a player of its side, no robot, is near the thing and needs it more.
+bool Robot::IsMoreUsefulToPlayer(const Body& thing) const {
+  constexpr float kNear = 8;  // metres
+  return std::ranges::any_of(match.seats, [&](auto& seat) {
+    auto* player = seat.fighter;
+    if (!player || player->robot || player->IsFoeOf(me) || !player->Alive()) return false;
+    return Distance(player->Pos(), thing.Pos()) < kNear && thing.Appeal(*player) > thing.Appeal(me);
+  });
+}
+
 // The thing that is most worth its way. Null when there is none.
 Body* Robot::Loot() const {
   if (IsMonster(me) || !Does({FindItem, FindWeapon, FindStore})) return nullptr;
@@ -418,6 +428,7 @@ Body* Robot::Loot() const {
     if (appeal <= mostWorth) continue;
     float worth = appeal - Distance(me.Pos(), thing->Pos());
     if (worth <= mostWorth || match.mode->IsHomeOfFoes(me.Faction(), thing->Pos())) continue;
+    if (match.mode->IsDeadly(thing->Pos()) || IsMoreUsefulToPlayer(*thing)) continue;
     best = thing;
     mostWorth = worth;
   }

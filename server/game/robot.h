@@ -56,6 +56,7 @@ class Robot {
   bool EnoughMatesNeed(const SkillInfo& skill) const;
   bool PrefersSpare(float gap) const;
   Vector3 Refuge(const Fighter& foe, const Body* loot) const;
+  bool IsMoreUsefulToPlayer(const Body& thing) const;
   Body* Loot() const;
   void Fetch(Body& thing);
   void CloseInOn(Fighter& foe);
