@@ -133,9 +133,10 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   // It has picked up something by ThrowOrPickUp, or has stopped aiming, so lately that its player may still be tapping
   // for that. The button that stops aiming lies in the place of the one for throwing.
   bool HasJustPickedUpOrStoppedAiming() const;
-  // It has thrown a foe since its player pressed the button for ThrowOrPickUp, and holds none now.
-  bool HasThrownFoeSincePress() const { return !myCaught && myCatchTime > throwPressTime; }
-  int32_t throwPressTime = 0;          // when that button was last pressed; 0: never yet
+  // When its player pressed the button for ThrowOrPickUp; none once he has let go of it.
+  std::optional<int32_t> throwPressTime;
+  // It has let go of a foe since that time, and holds none now.
+  bool HasLetGoSince(int32_t time) const { return !myCaught && myCatchTime > time; }
   bool CanCarryTwo() const;            // one weapon in its hands, and one on its back
   int32_t SwitchWeapons();             // The one in its hands and the one on its back change places.
   int32_t PickSpare(WeaponBody& arm);  // Puts a weapon that lies on the ground on its back.

@@ -212,6 +212,8 @@ static void ThrowDown(Fighter& fighter) { fighter.throwPressTime = fighter.match
 COMMAND(GAME_BTN_THROW_DOWN, ThrowDown)
 
 static int32_t ThrowUp(Fighter& fighter, const AttackBtnRequest& req) {
+  // Clients that pick up weapons by themselves send this without a press.
+  auto pressTime = std::exchange(fighter.throwPressTime, std::nullopt);
   if (fighter.Doing(Type::Aim)) {  // While he aims, this button ends that.
     fighter.StopAiming();
     return 0;
@@ -220,8 +222,8 @@ static int32_t ThrowUp(Fighter& fighter, const AttackBtnRequest& req) {
   // Whoever taps several times to pick up something, or to end his aiming, must not throw his weapon away at once. A
   // drag is an aim.
   if (fighter.HasJustPickedUpOrStoppedAiming() && !req.Drag) return ErrCode::ACTION_DISCARD;
-  // The hero has thrown a foe by himself, whom he has held for long enough. His weapon must not fly after that one.
-  if (fighter.HasThrownFoeSincePress()) return ErrCode::ACTION_DISCARD;
+  // The hero has thrown a foe meanwhile, whom he had held for long enough. His weapon must not fly after that one.
+  if (pressTime && fighter.HasLetGoSince(*pressTime)) return ErrCode::ACTION_DISCARD;
   return fighter.ThrowOrPickUp(AimOf(fighter, req.Pos, req.Rot, req.Drag));
 }
 COMMAND(GAME_BTN_THROW_UP, ThrowUp)
@@ -387,8 +389,10 @@ static void AnnounceToOthers(Match& match, Seat& seat, int32_t type, const Ref<G
 
 static void Emote(Match& match, Seat& seat, const EmotionRequest& req) {
   RequireOwned(match, seat.Id(), req.EmotionId, CollectionType::Emotion);
+  auto& fighter = RequireFighter(seat);
+  fighter.NoteOperation();  // The player isn't idle.
   auto msg = Filled<EmotionMsg>([&](auto& it) {
-    it.CharacterId = RequireFighter(seat).Id();
+    it.CharacterId = fighter.Id();
     it.EmotionId = req.EmotionId;
   });
   AnnounceToOthers(match, seat, MsgType::GAME_EMOTION, msg);
@@ -409,15 +413,16 @@ static void Gesture(OwnHero hero, const ExtraAnimationRequest& req) {
 COMMAND(GAME_EXTRA_ANIMATION, Gesture)
 
 static void Shout(Match& match, Seat& seat, const VoiceMsgRequest& req) {
+  auto& fighter = RequireFighter(seat);
+  fighter.NoteOperation();  // The player isn't idle.
   auto msg = Filled<GameVoiceMsg>([&](auto& it) {
-    it.CharacterId = RequireFighter(seat).Id();
+    it.CharacterId = fighter.Id();
     it.MsgType = req.MsgType;
   });
   for (auto& other : match.seats)
     if (other.Faction() == seat.Faction()) match.SendTo(&other, MsgType::GAME_VOICE_MSG, msg);
   // In some modes the robots of his side do what he asks for. They ignore a number that stands for no message.
-  if (match.phase == Match::Phase::Playing)
-    match.mode->VoiceMessageSent(RequireFighter(seat), VoiceMsgType(req.MsgType));
+  if (match.phase == Match::Phase::Playing) match.mode->VoiceMessageSent(fighter, VoiceMsgType(req.MsgType));
 }
 COMMAND(GAME_VOICE_MSG, Shout)
 

@@ -81,9 +81,16 @@ void Robot::Think() {
     return Distance(place, errand->to) > errand->within + margin;
   };
   bool isUrgent = errand && errand->urgent;
-  if (isUrgent && isFarFromErrand(me.Pos(), /*margin=*/1)) return FollowErrand(*errand);
+  if (isUrgent && isFarFromErrand(me.Pos(), /*margin=*/1)) {
+    // Whoever is sent to a foe with empty hands takes what lies beside his way.
+    constexpr float kBesideWay = 4;  // metres
+    auto* arm = errand->prey && !me.weapon ? Loot() : nullptr;
+    if (arm && Distance(me.Pos(), arm->Pos()) < kBesideWay) return Fetch(*arm);
+    return FollowErrand(*errand);
+  }
 
   auto* loot = Loot();
+  if (loot && isUrgent && isFarFromErrand(loot->Pos(), /*margin=*/0)) loot = nullptr;  // It would lead it away.
   if (foe && Flee(*foe, loot)) return;
   bool isWeak = me.self.HpPercent() < 0.4f;  // Then what may help it comes before the foe.
   bool fetches = loot && (!foe || isWeak || Distance(me.Pos(), loot->Pos()) < Distance(me.Pos(), foe->Pos()));
@@ -427,7 +434,11 @@ Body* Robot::Loot() const {
     float appeal = thing->Appeal(me);  // how far the robot would walk for it, in metres
     if (appeal <= mostWorth) continue;
     float worth = appeal - Distance(me.Pos(), thing->Pos());
-    if (worth <= mostWorth || match.mode->IsHomeOfFoes(me.Faction(), thing->Pos())) continue;
+    if (worth <= mostWorth) continue;
+    // It doesn't go to the foes' home for a thing. But if it is there, it takes what lies before it.
+    constexpr float kBeforeIt = 4;  // metres
+    bool isAtHand = Distance(me.Pos(), thing->Pos()) < kBeforeIt;
+    if (!isAtHand && match.mode->IsHomeOfFoes(me.Faction(), thing->Pos())) continue;
     if (match.mode->IsDeadly(thing->Pos()) || IsMoreUsefulToPlayer(*thing)) continue;
     best = thing;
     mostWorth = worth;

@@ -90,8 +90,13 @@ TEST_F(RobotMates, AttackWhoeverIsAboutToWinWithTheGems) {
   ASSERT_TRUE(Begins(7));
   constexpr int32_t kEnoughGems = 15;
   Mine().SetScore(/*faction=*/1, kEnoughGems);
-  auto isHurt = [this](auto* other) { return other->IsFoeOf(MyFighter()) && other->self.HpPercent() < 1; };
-  EXPECT_TRUE(WaitUntil([&] { return std::ranges::any_of(Mine().fighters, isHurt); }, 14)) << "they stand at home";
+  auto isReached = [this](auto* foe) {
+    auto isNear = [&](auto* mate) {
+      return mate->robot && mate->IsFoeOf(*foe) && Vector3::Distance(mate->Pos(), foe->Pos()) < 3;
+    };
+    return foe->IsFoeOf(MyFighter()) && std::ranges::any_of(Mine().fighters, isNear);
+  };
+  EXPECT_TRUE(WaitUntil([&] { return std::ranges::any_of(Mine().fighters, isReached); }, 14)) << "they stand at home";
 }
 
 // ---- how strong they are

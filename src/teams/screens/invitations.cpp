@@ -136,12 +136,19 @@ static void ShowInvitation(const PlayerInviteJoinTeamMsg& msg) {
   WindowManager::Open<InvitePanel>()->Fill(msg.GameClassId, msg.GameType, *msg.PlayerInfo, msg.TeamId, msg.Faction);
 }
 
+// While the player reads an invitation, that of somebody else must not take its place: he would accept the wrong one.
+static bool ReadsAnotherInvitation(const PlayerInviteJoinTeamMsg& msg) {
+  auto* window = WindowManager::Instance()->FindOpen(InvitePanel::DescribedName);
+  return window && window->node->Get<InvitePanel>()->InviterId() != msg.PlayerInfo->PlayerId;
+}
+
 // Friends invite each other right after a match, when one of them still reads his result. So the lobby that he enters
 // next shows him the invitation, unless he comes so late that nobody waits for him any more. Dialogs come first: they
 // tell what the match has brought, and go for good when he accepts.
 static void ShowWaitingInvitation() {
   constexpr float kTimeToCome = 60;            // seconds
   if (ClearOfDialogs::IsDialogSeen()) return;  // This is called again when it is closed.
+  if (sWaitingInvitation && ReadsAnotherInvitation(sWaitingInvitation->msg)) return;
   auto waiting = std::exchange(sWaitingInvitation, std::nullopt);
   if (!waiting || waiting->playerId != Me().Id || TimeManager::CalcTimeElapsed(waiting->time) > kTimeToCome) return;
   auto team = MeManager::MainTeam();
@@ -153,12 +160,6 @@ static void HandleLobbyInited() {
   if (!sWaitingInvitation) return;
   WindowManager::Instance()->OnWindowClosed.Add(+[](Node&) { ShowWaitingInvitation(); });
   ShowWaitingInvitation();
-}
-
-// While the player reads an invitation, that of somebody else must not take its place: he would accept the wrong one.
-static bool ReadsAnotherInvitation(const PlayerInviteJoinTeamMsg& msg) {
-  auto* window = WindowManager::Instance()->FindOpen(InvitePanel::DescribedName);
-  return window && window->node->Get<InvitePanel>()->InviterId() != msg.PlayerInfo->PlayerId;
 }
 
 void ReceiveInvitation(const PlayerInviteJoinTeamMsg& msg) {
@@ -189,13 +190,18 @@ void InvitePanel::Fill(int32_t gameClassId, GameListType gameType, const TeamPla
 }
 
 void InvitePanel::AcceptBtnClickHandler() {
-  sWaitingInvitation.reset();  // It would open now, over the team that the player has chosen.
+  // Another one that waits would open now, over the team that the player has chosen.
+  auto waiting = std::exchange(sWaitingInvitation, std::nullopt);
   Prompts::CloseWindowOf(*this);
-  auto join = [team = myTeamID, faction = myFaction, inviter = myInviterId] {
+  auto failed = [waiting](int32_t) {
+    sWaitingInvitation = waiting;
+    ShowWaitingInvitation();
+  };
+  auto join = [=, team = myTeamID, faction = myFaction, inviter = myInviterId] {
     // The other team may refuse the player. If he has a team already, he must go on seeing it then.
     if (!MeManager::MainTeam()) LobbyUIRoot::CloseAllWindows();
     auto joined = [] { ShowJoinedTeam(); };
-    OperPlayerTeamJoin::DoOperation(team, faction, /*condition=*/nullptr, joined, /*failedCallback=*/{}, inviter);
+    OperPlayerTeamJoin::DoOperation(team, faction, /*condition=*/nullptr, joined, failed, inviter);
   };
   auto confirm = [=, team = myTeamID, inviter = myInviterId] { ConfirmTeamChange(team, inviter, join); };
   // The player decides what becomes of a drawing that he hasn't saved.
