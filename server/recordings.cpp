@@ -58,10 +58,16 @@ static Ref<LVGameInfoListResponse> GetVideos(SpectatingService& service, const I
 }
 ANSWER(VIDEO_GET_LIST, GetVideos)
 
-// The matches that the player has saved.
+// The matches that the player has saved. They show him, and begin with him.
 static auto GetOwnVideos(SpectatingService& service, Player& player) {
   auto own = service.saved.SavedVideos.Get(player.Id);
-  return Listing(service.FindVideos([&](auto& video) { return own.contains(video.Fingerprint); }));
+  auto videos = service.FindVideos([&](auto& video) { return own.contains(video.Fingerprint); });
+  for (auto& video : videos) {
+    if (!video->Players.contains(player.Id)) continue;  // He has only watched it.
+    video = New<LVGameInfo>(*video);                    // a copy, as the others have theirs
+    video->MainPlayerId = player.Id;
+  }
+  return Listing(videos);
 }
 ANSWER(VIDEO_GET_SELF, GetOwnVideos)
 

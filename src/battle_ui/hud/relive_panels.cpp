@@ -8,6 +8,7 @@
 #include "battle_ui/hud_utils.h"
 #include "engine/frame_time.h"
 #include "engine/seconds_passed.h"
+#include "engine/ui/graphic.h"
 #include "model/character_actions.h"
 #include "model/game_modes.h"
 #include "presentation/follow_camera.h"
@@ -143,5 +144,8 @@ void ArenaObserveUI::ShowInvitation(bool isShown) {
 
 void ArenaObserveUI::EachFrame() {
   // Until the view has gone to somebody, a tap takes it there at once.
-  node->Child("Band")->SetActive(myInvites && (!myWatched || IsAnotherToWatch(*myWatched)));
+  bool isTapUseful = myInvites && (!myWatched || IsAnotherToWatch(*myWatched));
+  node->Child("Band")->SetActive(isTapUseful);
+  // Between two rounds a thumb may come down on the stick below, and is to move the hero in the next round.
+  node->Get<Graphic>()->touchable = isTapUseful;
 }

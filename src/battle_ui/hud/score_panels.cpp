@@ -128,7 +128,8 @@ void GameClockPanel::Init() {
   auto& game = *MeManager::MainGame();
   // GameOvertime is the whole length of a match, in seconds.
   float left = game.Info()->GameOvertime - TimeManager::CalcTimeElapsed(game.StartTime());
-  myCountdownUI->StartCountdown(static_cast<int32_t>(std::max(left, 0.f)));
+  // Rounded, so that players whose clients have started a moment apart see the same time.
+  myCountdownUI->StartCountdown(static_cast<int32_t>(std::lround(std::max(left, 0.f))));
   game.OnGameComplete.Add(this, [this](int32_t) { myCountdownUI->Stop(); });
 }
 

@@ -233,7 +233,13 @@ TEST_F(ModeScreens, BetweenTwoRoundsNobodyIsInvitedToWatch) {
   Wait(0.5);
   SavePicture("round_lost");
   EXPECT_FALSE(FindVisible("ObserveUI/Band"));
+  auto stick = CenterOf(*JoyStickMoveMsg::Instance()->node->Find("DefaultPos"));
+  Input::Press(stick);
+  Input::Move(stick + Vector2(0, 40));
   ASSERT_TRUE(WaitUntil([&] { return MyFighter().Alive() && !FindVisible("LoseObj"); }, 20));
+  Vector3 start = MyFighter().Pos();
+  EXPECT_TRUE(WaitUntil([&] { return Vector3::Distance(MyFighter().Pos(), start) > 1; }, 10)) << "He sets off.";
+  Input::Release();
   StopRobots();
   Wait(0.5);
   Kills(MyFighter());

@@ -55,7 +55,8 @@ void ShowCountdown(CountdownUI& countdown, float seconds, std::optional<int64_t>
   if (since) seconds -= TimeManager::CalcTimeElapsed(*since);
   countdown.node->SetActive(true);
   constexpr float kLongest = 1e6f;  // seconds; keeps a broken time from overflowing
-  countdown.StartCountdown(static_cast<int32_t>(std::clamp(seconds, 0.f, kLongest)));
+  // Rounded, so that players whose clients have started a moment apart see the same time.
+  countdown.StartCountdown(static_cast<int32_t>(std::lround(std::clamp(seconds, 0.f, kLongest))));
 }
 
 void StartWatching(ArenaObserveUI& view, const MyGameObject* killer) {
