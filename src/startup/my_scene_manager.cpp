@@ -80,7 +80,8 @@ void MySceneManager::OnAnyLoginFailed(int32_t errCode, const Ref<ResponseData>&)
   // Any other scene is that of a match. When a further login fails, then in the login scene, the match is still lost.
   bool isInMatch =
       scene != myLoginScene && scene != myLobbyScene && scene != mySplashScene && scene != myGameCompleteScene;
-  bool isWatching = MeSession::Instance()->IsObserve;  // The match isn't the player's own, and may be a recording.
+  auto session = MeSession::Instance();
+  bool isWatching = session && session->IsObserve;  // The match isn't the player's own, and may be a recording.
   if (isInMatch && !isWatching) myHasLostMatch = true;
   EnterLoginScene();
 }
