@@ -82,6 +82,7 @@ bool MayLookDifferent(const std::string& line) {
       {"/KitCard/NewObj", "likewise"},
       {"/WorkshopBtn/Mark", "tells of full essences when it is shown, not in the middle of a visit"},
       {"/InstituteBtn/Mark", "likewise"},
+      {"/MemberGrid/Member/StatusText", "each time another guild stands first among the recommended ones"},
   };
   return std::ranges::any_of(kAllowed, [&](auto& part) { return line.find(part.first) != line.npos; });
 }

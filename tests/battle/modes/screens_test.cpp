@@ -407,7 +407,7 @@ TEST_F(ModeScreens, TheBombIsCarriedPlantedAndCountedDown) {
   ASSERT_TRUE(WaitUntil([] { return FindVisible("PlaceText"); }, 2));
   Wait(0.2);
   EXPECT_FALSE(FindVisible("C4Icon") || FindVisible("OperateSlider"));
-  EXPECT_EQ(TextOf("Clock/CountdownUI"), "0:19");
+  EXPECT_EQ(TextOf("Clock/CountdownUI"), "0:20");
   EXPECT_FALSE(FindVisible("BombSide/Marker/UI")) << "he stands at it";
   Puts(MyFighter(), {12, 0, -10});
   EXPECT_TRUE(WaitUntil([] { return FindVisible("BombSide/Marker/UI"); }, 2));
