@@ -244,7 +244,7 @@ TEST_F(Outcome, TheFogOfARoyaleIsAnnouncedAndWhoFallsToItIsToldSo) {
   StopRobots();
   auto isAnnounced = [] {
     return FindVisible("Common/Background/Text") &&
-           TextOf("Common/Background/Text") == LanguageManager::GetText("arena_fog_comes");
+           TextOf("Common/Background/Text") == LanguageManager::GetText("fog_closes_in");
   };
   ASSERT_TRUE(WaitUntil(isAnnounced, 40));
   Wait(0.5);
@@ -268,7 +268,7 @@ TEST_F(Outcome, TheFogOfAFreeFightIsAnnouncedAndWhoStandsInItIsWarned) {
   StandAt({kRadius - 4, 0, 0});
   Mine().Spawn(sim::Ids().ClosingRing, {});
   ASSERT_TRUE(WaitFor("Common/Background/Text"));
-  EXPECT_EQ(TextOf("Common/Background/Text"), LanguageManager::GetText("arena_fog_comes"));
+  EXPECT_EQ(TextOf("Common/Background/Text"), LanguageManager::GetText("fog_closes_in"));
   Wait(0.5);
   SavePicture("free_fight_fog_comes");
   EXPECT_FALSE(IsWarnedOfFog());

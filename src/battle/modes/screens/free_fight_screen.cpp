@@ -64,7 +64,7 @@ void GameFreeFightUI::MyGame_OnAddEntity(const Ref<GameEntity>& entity) {
     UpdateTotal();
   }
   // From now on fog closes in on the middle of the map.
-  if (entity.As<ReduceRegionEntity>()) ShowBattleMessage("arena_fog_comes");
+  if (entity.As<ReduceRegionEntity>()) ShowBattleMessage("fog_closes_in");
 }
 
 // In some matches the dead come back; their side counts again then. OnRelive is raised while the death still runs, so

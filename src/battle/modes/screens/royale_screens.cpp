@@ -185,7 +185,7 @@ void ChijiUI::EachFrame() {
   float left = SecondsUntilClosing(*myGame);
   bool counts = myCountDownStart && left >= 0;
   bool poisonBeginsToMove = mySafeCount->IsActiveSelf() && !counts;
-  if (poisonBeginsToMove) ShowBattleMessage("arena_fog_comes");
+  if (poisonBeginsToMove) ShowBattleMessage("fog_closes_in");
   mySafeCount->SetActive(counts);
   if (counts) ShowNumber(mySafeCountText, static_cast<int32_t>(left));
 }
