@@ -1,8 +1,11 @@
 // How the player server keeps the record up to date.
 
 #include "account/player.h"
+#include "battle/control/me_manager.h"
 #include "collection/item_state.h"
 #include "events/records.h"
+#include "model/game.h"
+#include "model/game_info.h"
 #include "net/push.h"
 #include "progression/records.h"
 #include "protocol/records.h"
@@ -25,13 +28,16 @@ PLAYER_PUSH(PLAYER_GAME_DATA_UPDATE, MsgPlayerGameDataUpdate)
 static void MsgPlayerGameRecordDataUpdate(Player& player, const PlayerGameRecordDataMsg& msg) {
   for (auto& record : msg.PlayerGameData)
     if (record && record->GameClassId >= 1) player.DataGameRecord[record->GameClassId] = record;
-  // As on the server, the player is now seen with the hero whom he has just played, unless he had him on trial only.
-  // The counts are kept by looks, of which a hero has several.
+  // As on the server, the player is now seen with the hero whom he has just played, unless he had him on trial only, or
+  // in a line-up of several. The counts are kept by looks, of which a hero has several.
+  auto& match = MeManager::MainGame();
+  bool hadLineUp = match && match->Info()->GameType == GameType::SoloInTurn;
   for (auto& [look, record] : msg.PlayerCharacterData) {
     auto before = player.DataCharacterRecord.Get(look);
     bool played = record && record->PlayCount > (before ? before->PlayCount : 0);
     int32_t hero = ItemState::HeroOf(look);
-    if (played && player.ExistCollection(hero, CollectionType::Character)) player.CharacterClassId = hero;
+    bool chose = played && !hadLineUp && player.ExistCollection(hero, CollectionType::Character);
+    if (chose) player.CharacterClassId = hero;
   }
   player.DataCharacterRecord = msg.PlayerCharacterData;
   player.DataWeaponRecord = msg.PlayerWeaponData;
