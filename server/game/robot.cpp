@@ -84,8 +84,8 @@ void Robot::Think() {
   if (isUrgent && isFarFromErrand(me.Pos(), /*margin=*/1)) {
     // Whoever is sent to a foe with empty hands takes what lies beside his way.
     constexpr float kBesideWay = 4;  // metres
-    auto* arm = errand->prey && !me.weapon ? Loot() : nullptr;
-    if (arm && Distance(me.Pos(), arm->Pos()) < kBesideWay) return Fetch(*arm);
+    auto* thing = errand->prey && !me.weapon ? Loot() : nullptr;
+    if (thing && Distance(me.Pos(), thing->Pos()) < kBesideWay) return Fetch(*thing);
     return FollowErrand(*errand);
   }
 

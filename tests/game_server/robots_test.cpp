@@ -91,10 +91,8 @@ TEST_F(RobotMates, AttackWhoeverIsAboutToWinWithTheGems) {
   constexpr int32_t kEnoughGems = 15;
   Mine().SetScore(/*faction=*/1, kEnoughGems);
   auto isReached = [this](auto* foe) {
-    auto isNear = [&](auto* mate) {
-      return mate->robot && mate->IsFoeOf(*foe) && Vector3::Distance(mate->Pos(), foe->Pos()) < 3;
-    };
-    return foe->IsFoeOf(MyFighter()) && std::ranges::any_of(Mine().fighters, isNear);
+    auto isNear = [&](auto* mate) { return Vector3::Distance(mate->Pos(), foe->Pos()) < 3; };
+    return foe->IsFoeOf(MyFighter()) && std::ranges::any_of(Mates(), isNear);
   };
   EXPECT_TRUE(WaitUntil([&] { return std::ranges::any_of(Mine().fighters, isReached); }, 14)) << "they stand at home";
 }

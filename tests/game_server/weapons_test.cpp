@@ -158,7 +158,6 @@ TEST_F(Weapons, ThePagesShowTheFightsFigures) {
     } else if (auto blow = skill->TriggerList[0].As<HitInfoPhy>()) {
       auto& arc = blow->PhyInfo.To<PhyRectInfo>();
       reach = arc.Center.y + arc.Hy;
-      constexpr int32_t kShortStun = 112;
       int index = blow->StatusList.IndexOf(kShortStun);
       EXPECT_EQ(shown(ViewPropType::StunRate), index < 0 ? 0 : blow->StatusRateList[static_cast<size_t>(index)]);
     }

@@ -568,9 +568,7 @@ TEST_F(Lobby, AQuestionnaireIsAnsweredForItsReward) {
   question.QuestionType = QuestionType::Input;
   LobbyUIRoot::Instance()->PopQuastionnairePannel(next);
   Wait(0.5);
-  Input::SetKeyHeld(KeyCode::Escape, true);
-  Step();
-  Input::SetKeyHeld(KeyCode::Escape, false);
+  PressBack();
   ASSERT_TRUE(WaitFor("QuestionnaireLeaveDialog")) << "the key asks what the cross asks";
   Click("QuestionnaireLeaveDialog/CancelBtn");
   Click("QuestionnairePanel/CloseBtn");

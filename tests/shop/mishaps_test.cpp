@@ -87,7 +87,8 @@ INSTANTIATE_TEST_SUITE_P(ShopMishaps, FailedPurchase, testing::ValuesIn(kPurchas
 TEST_F(ShopMishaps, WhatHeHasPaidForIsntOfferedAgain) {
   const Purchase voucher{"Voucher", ReqType::PLAYER_COLLECTION_ACTIVE, [] { BuyConfirmPanel::AskToBuy(kVoucher); },
                          "BuyConfirmPanel/Diamond"};
-  for (auto& [name, reqType, open, button] : {voucher, kPurchases[2]}) {
+  const Purchase& chest = kPurchases[2];
+  for (auto& [name, reqType, open, button] : {voucher, chest}) {
     SCOPED_TRACE(name);
     if (FindVisible("CollectionRewardDialog")) Click("CollectionRewardDialog/ConfirmBtn");  // the first thing is his
     Wait(0.5);

@@ -1,7 +1,7 @@
 #include "battle/match/mode_games.h"
 
-#include "battle/actions/action_agent.h"
 #include "battle/control/drag_skill_button.h"
+#include "battle/modes/screens/mode_parts.h"
 #include "battle/objects/fixtures.h"
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/my_character.h"
@@ -137,9 +137,10 @@ void MyGameBall::InitImpl() {
   else if (!MeManager::MainCharacter())
     WindowManager::Instance()->OnWindowClosed.Add(this, &MyGameBall::OnWindowClosed);
   // In football a finger may slip farther on the attack button (myBtnB) than in other modes before its tap becomes a
-  // drag. This isn't put back at the end, as the button goes with the match. The shadows are set for the whole program.
+  // drag. This isn't put back at the end, as the button goes with the match.
   constexpr float kTapMaySlip = 20;  // pixels; the button compares the squares
   if (auto panel = SkillPanel::Instance()) panel->myBtnB->myDragThreshold = kTapMaySlip * kTapMaySlip;
+  // The shadows are set for the whole program, so Destroyed puts them back.
   myUsualShadows = DrawQuality::shadowDistance;
 }
 
@@ -298,12 +299,6 @@ void MyGameC4::UpdateCamera() {
 
 // ---- battle royale
 
-// The fallen stay in the match until its end, with all their experience.
-static bool HasFallen(const CharacterEntity& character) {
-  auto object = character.ObjectAs<MyCharacter>();
-  return object && object->myActionAgent->IsCurrentDie();
-}
-
 void MyGameChiji::InitImpl() { UpdatePosionObj(); }
 
 bool MyGameChiji::IsDecided() {
@@ -318,7 +313,7 @@ void MyGameChiji::EachFrame() {
   int32_t maxExp = CalcExpMaxExp();
   List<int32_t> leaders;
   for (auto& character : myCharacters)
-    if (character->Exp == maxExp && !HasFallen(*character)) leaders.push_back(character->Id);
+    if (character->Exp == maxExp && !IsDead(*character)) leaders.push_back(character->Id);
   if (leaders == myShownLeaders) return;
   myShownLeaders = leaders;
   if (auto map = MiniMapUI::Instance()) map->RefreshState();
@@ -338,17 +333,17 @@ void MyGameChiji::UpdatePosionObj() {
   myPosionObj->SetPosition(Center);
 }
 
-// The most experience that any of those has who still fight.
+// The most experience that any of those has who still fight. The fallen stay in the match with all theirs.
 int32_t MyGameChiji::CalcExpMaxExp() const {
   int32_t maxExp = 0;
   for (auto& character : myCharacters)
-    if (!HasFallen(*character)) maxExp = std::max(maxExp, character->Exp);
+    if (!IsDead(*character)) maxExp = std::max(maxExp, character->Exp);
   return maxExp;
 }
 
 // The strongest character, once he has reached a certain level. All others see him on their mini map.
 bool MyGameChiji::IsBoss(const Character& character) const {
-  return character->Level >= myBossLevel && !HasFallen(*character) && character->Exp == CalcExpMaxExp();
+  return character->Level >= myBossLevel && !IsDead(*character) && character->Exp == CalcExpMaxExp();
 }
 
 void MyGameChijiRelive::InitImpl() {

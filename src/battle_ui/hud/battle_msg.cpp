@@ -208,7 +208,7 @@ Node& BattleMeMsgPanel::AddLine(const Text& msg) {
   return line;
 }
 
-// The line is bound to go. One without an end takes its place.
+// The same line may be there already, but bound to go. This one takes its place.
 void BattleMeMsgPanel::KeepMsg(const Text& msg) {
   RemoveMsg(msg);
   AddLine(msg);

@@ -97,8 +97,8 @@ class BattleMeMsgPanel : public SceneInstance<BattleMeMsgPanel> {
  public:
   void Created() override;
   void Started() override;
-  void KeepMsg(const Text& msg);    // lets a line that is shown stay until RemoveMsg
-  void RemoveMsg(const Text& msg);  // takes it away before its time, if it is shown
+  void KeepMsg(const Text& msg);    // shows a line until RemoveMsg
+  void RemoveMsg(const Text& msg);  // takes a line away before its time, if it is shown
   COMPONENT(BattleMeMsgPanel, Component, mySlot, myTextPrefab, myTime)
 
  private:

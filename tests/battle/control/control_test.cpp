@@ -271,7 +271,7 @@ TEST_F(Steering, KeysStrikeAndRoll) {
 }
 
 TEST_F(Steering, AThumbMaySlipBeforeItsPressIsADrag) {
-  constexpr float kDefault = 10;
+  constexpr float kDefault = 10;  // pixels, squared, as all thresholds here
   auto button = SkillPanel::Instance()->myBtnB->node->Get<DragSkillButton>();
   float own = button->myDragThreshold;
   for (auto [threshold, move, drags] : {std::tuple{own, Vector2{8, 8}, false},
