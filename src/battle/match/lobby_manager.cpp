@@ -13,6 +13,7 @@
 #include "teams/team_manager.h"
 #include "teams/team_requests.h"
 #include "ui/dialogs/confirm_dialog.h"
+#include "ui/err_utils.h"
 #include "ui/windows/user_operate_block_manager.h"
 #include "ui/windows/window_manager.h"
 
@@ -78,6 +79,28 @@ static void StayInLobby(Callback<void()> then) {
   Competition().StayInLobby(std::move(then));
 }
 
+// Whether the server has been told that the player gives his place up, and hasn't answered yet.
+static bool sIsGivingUp = false;
+
+// Gives up the player's place in a match that he has lost. If the player link breaks before the answer, the server may
+// still keep the place, and let him into no other match. So it is told again with the next link.
+static void GiveUpPlace() {
+  sIsGivingUp = true;
+  LobbyManager::ExitGame([](int32_t errCode) {
+    sIsGivingUp = false;
+    auto& linkIsBack = ConnectManager::Instance()->OnReConnectPlayerSuccess;
+    if (ErrUtils::IsOffline(errCode))
+      linkIsBack.Add(GiveUpPlace);
+    else
+      linkIsBack.Remove(GiveUpPlace);
+  });
+}
+
+static void StopGivingUp() {
+  sIsGivingUp = false;
+  ConnectManager::Instance()->OnReConnectPlayerSuccess.Remove(GiveUpPlace);
+}
+
 // The link is lost, but the match goes on. Asks the player whether to go back or to give his place up.
 static void AskToResume() {
   HoldNews();
@@ -87,7 +110,7 @@ static void AskToResume() {
   };
   auto giveUp = [] {
     sUnreadFailure = 0;
-    LobbyManager::ExitGame();
+    GiveUpPlace();
     StayInLobby(ShowNews);
   };
   ConfirmDialog::Popup(LanguageManager::GetText("msg_resume_game"), goBack, giveUp);
@@ -113,7 +136,7 @@ static void GameLinkDropped(bool /*hadStood*/) {
   // The rules let nobody back, so sMayResume only tells here that the player has a seat and doesn't just watch.
   if (game && sMayResume) {
     sMayResume = false;
-    LobbyManager::ExitGame();  // The server needn't keep the player's seat.
+    GiveUpPlace();  // The server needn't keep the place.
   }
   ForgetGame();
   // Brings the player to the lobby, which tells him why.
@@ -131,6 +154,7 @@ static void WatchLinks() {
   });
   links.OnAnyLoginFailed.Add(&links, [](int32_t, const Ref<ResponseData>&) {
     UnblockInput();
+    StopGivingUp();
     sUnreadFailure = 0;  // The whole session is over, and the login screen tells why.
   });
 }
@@ -152,6 +176,7 @@ void LobbyManager::MsgStartGame(const LobbyStartGameMsg& msg) {
   auto& me = *MeManager::Instance();
   ChooseTransport(me.IsObserve && me.IsWatchingLive);
   UnblockInput();
+  StopGivingUp();
   sUnreadFailure = 0;
   sMayResume = !me.IsObserve;
   me.ResetGame();  // forgets the last match and its server, but not whether the player only watches
@@ -275,6 +300,7 @@ PLAYER_PUSH(LOBBY_GAME_START, MsgLobbyStartGame)
 // The player has logged in, and a match that he has left still goes on. The lobby takes him back into it.
 static void MsgReEnterGame(const LobbyReEnterMsg& msg) {
   if (!MeManager::MainPlayer()) return LogUtils::Error("MsgReEnterGame while MainPlayer is null");
+  if (sIsGivingUp) return;  // The server hasn't read yet that he doesn't want to go back.
   MeManager::Instance()->ReEnterGameClassId = msg.ClassId;
   MyEventManager::OnReEnterGame(msg.ClassId);
 }

@@ -132,15 +132,28 @@ TEST_P(Cut, HeComesBackIntoTheMatchOrIntoTheLobby) {
 
 struct CutOff : Cut {};
 
+// Also if the player link is down by then, or breaks before the server reads the answer.
 TEST_F(CutOff, WhoDeclinesToGoBackIsFreeForAnotherMatch) {
+  enum PlayerLink { Works, IsDown, Breaks };
   ASSERT_TRUE(EnterLobby());
-  ASSERT_TRUE(Reaches(Opening));
-  server.DropGameConnections();
-  ASSERT_TRUE(WaitFor("ConfirmDialog/CancelBtn"));
-  Wait(0.5);
-  SavePicture("match_cut_off");
-  Click("ConfirmDialog/CancelBtn");
-  EXPECT_TRUE(WaitUntil([&] { return server.Get<GameService>().ResumableClassId(Me().Id) == 0; }));
+  for (PlayerLink playerLink : {Works, IsDown, Breaks}) {
+    SCOPED_TRACE(playerLink);
+    ASSERT_TRUE(Reaches(Opening));
+    server.DropGameConnections();
+    ASSERT_TRUE(WaitFor("ConfirmDialog/CancelBtn"));
+    Wait(0.5);
+    SavePicture("match_cut_off");
+    if (playerLink == IsDown) server.DropPlayerConnections();
+    if (playerLink == Breaks) {
+      MissesFirst(ReqType::PLAYER_EXIT_GAME);
+      server.MisbehaveOnce(ReqType::PLAYER_EXIT_GAME, ServerFront::CutOff);
+    }
+    Click("ConfirmDialog/CancelBtn");
+    EXPECT_TRUE(WaitUntil([&] { return server.Get<GameService>().ResumableClassId(Me().Id) == 0; }, 20));
+    Wait(2);
+    EXPECT_EQ(std::ranges::count(server.receivedRequests, ReqType::PLAYER_RESUME_GAME), 0) << "He has said no.";
+    EXPECT_FALSE(IsOpen("MessageDialog"));
+  }
 }
 
 // His player link breaks before the end, and comes back after it.
