@@ -70,6 +70,17 @@ Ptr<const SlotRule> DailyProductManager::GetSlotConfig(const Text& dailyProductT
   return RulesOf(dailyProductType).ordinary.Find(id);
 }
 
+DateTime DailyProductManager::NextRuleChange(DateTime now) {
+  DateTime next;
+  for (auto& [type, rules] : sRules) {
+    for (auto& rule : rules.timed) {
+      for (DateTime time : {rule.StartTime, rule.EndTime})
+        if (time > now && (next < now || time < next)) next = time;
+    }
+  }
+  return next;
+}
+
 int32_t DailyProductManager::GetUnlockLevel(const Text& dailyProductType, int32_t index) {
   auto* rule = RulesOf(dailyProductType).ordinary.Find(index);
   constexpr int32_t kOutOfReach = 9'999'999;

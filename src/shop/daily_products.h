@@ -40,6 +40,8 @@ struct DailyProductManager {
   static int32_t GetMaxSlotsByLevel(const Text& dailyProductType, int32_t level, DateTime time);
   // The rule that holds for a slot at that time; null when there is none.
   static Ptr<const SlotRule> GetSlotConfig(const Text& dailyProductType, int32_t id, DateTime time);
+  // When the next rule begins or ends that holds only for a time. Long past when there is none.
+  static DateTime NextRuleChange(DateTime now);
   // The next three look at the ordinary rules only, and not at those that hold for a time.
   static int32_t GetUnlockLevel(const Text& dailyProductType, int32_t index);  // out of reach for an unknown slot
   static int32_t GetSlotRule(const Text& dailyProductType, int32_t id);        // its RewardRule; -1 for an unknown slot

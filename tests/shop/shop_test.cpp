@@ -144,6 +144,23 @@ TEST_F(Shopping, TheBlackMarketHasACostumeForVouchers) {
   ExpectSameAsOnServer();
 }
 
+// The winter's toy leaves the showcase at a time that isn't midnight for this player.
+TEST_F(Shopping, TheShowcaseAndAnOpenPurchaseFollowTheSeason) {
+  clock.Set(DateTime::Of(2027, 2, 28, 23, 58));
+  Restart();
+  ASSERT_TRUE(EnterLobby());
+  TimeManager::ServerLocalTimeOffset = 5 * 3'600'000;
+  Opens("DailyRecommendation");
+  Click("TabGroup/Toy");
+  Wait(0.5);
+  EXPECT_EQ(TextOf("Unit/Name"), LanguageManager::GetText("skin_2030"));
+  Click("Unit");
+  ASSERT_TRUE(WaitFor("BuyConfirmPanel"));
+  clock.Set(DateTime::Of(2027, 2, 28, 23, 59, 55));
+  EXPECT_TRUE(WaitUntil([] { return !IsOpen("BuyConfirmPanel"); }, 15));
+  EXPECT_EQ(TextOf("Unit/Name"), LanguageManager::GetText("skin_2020"));
+}
+
 TEST_F(Shopping, ADailyProductSellsOutUntilARefresh) {
   Opens("DailyRecommendation");
   Click("DailyPage/Grid/Prefab");

@@ -205,11 +205,12 @@ Routine DailyProductPanel::FetchWhenDue() {
   Fetch();
 }
 
-void DailyProductPanel::RebuildWhenPricesChange() {
-  DateTime nextDay = RefreshTime::NextDay();
-  DateTime nextSale = ActivityManager::Instance()->NextChange();
-  bool comesSaleFirst = nextSale > TimeManager::GetDateTime() && nextSale < nextDay;
-  myNextPrices.Set(*this, comesSaleFirst ? nextSale : nextDay, [this] { RebuildOrFetch(); });
+void DailyProductPanel::RebuildWhenOffersChange() {
+  DateTime now = TimeManager::GetDateTime();
+  DateTime next = RefreshTime::NextDay();
+  for (DateTime change : {ActivityManager::Instance()->NextChange(), DailyProductManager::NextRuleChange(now)})
+    if (change > now && change < next) next = change;
+  myNextOffers.Set(*this, next, [this] { RebuildOrFetch(); });
 }
 
 void DailyProductPanel::RefreshProduct(const Text& dailyProductType) {
@@ -218,7 +219,7 @@ void DailyProductPanel::RefreshProduct(const Text& dailyProductType) {
   MyEventManager::OnChestVoucherShow(dailyProductType == ITEM);
   MyEventManager::OnChestVoucherShow_Coin(dailyProductType == ITEM);
   Run(myRefreshCorotine, FetchWhenDue());
-  RebuildWhenPricesChange();
+  RebuildWhenOffersChange();
   CloseOutdatedOffer(dailyProductType);
 
   bool isShowcase = dailyProductType == TOY;

@@ -36,7 +36,7 @@ class DailyProductPanel : public Component {
   void Fetch();                    // asks the server for the products, and draws them
   void RebuildOrFetch();           // the latter if the server has drawn new products since
   Routine FetchWhenDue();          // does so when the server has drawn new ones
-  void RebuildWhenPricesChange();  // with a sale, or with the day's offers of the showcase
+  void RebuildWhenOffersChange();  // with a sale, a new day, or a product that is sold only for a season
   void CloseOutdatedOffer(const Text& type);
   bool FillGrid(const Text& type);  // whether the player waits for new products, so that the page counts down to them
   void AddCell(const Text& type, const SlotRule& rule);
@@ -52,6 +52,6 @@ class DailyProductPanel : public Component {
   List<Weak<Node>> myTabList;
   List<std::pair<int32_t, int32_t>> myShownProducts;  // the id and count in each slot; the id is 0 for an empty one
   RoutineSlot myRefreshCorotine;
-  RefreshTime myNextPrices;
+  RefreshTime myNextOffers;
   SingleRequest myRefreshRequest;
 };
