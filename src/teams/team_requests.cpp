@@ -61,10 +61,15 @@ static void ShowJoinError(const Ref<ResponseData>& rep, int32_t errCode) {
   }
 }
 
+bool IsInTeamOrWithInviter(int32_t teamId, int32_t inviterId) {
+  auto team = MeManager::MainTeam();
+  return team && (team->Id == teamId || (inviterId != 0 && team->FindPlayerInfo(inviterId)));
+}
+
 void OperPlayerTeamJoin::DoOperation(int32_t teamId, int32_t faction,
                                      const Ref<TeamPlayerGetPublishDataRequest>& condition, Callback<void()> callback,
                                      Callback<void(int32_t)> failedCallback, int32_t inviterId) {
-  if (auto team = MeManager::MainTeam(); team && team->Id == teamId) return callback();  // He is in it already.
+  if (IsInTeamOrWithInviter(teamId, inviterId)) return callback();
   auto req = New<PlayerTeamJoinRequest>();
   req->TeamId = teamId;
   req->Faction = faction;
@@ -72,9 +77,7 @@ void OperPlayerTeamJoin::DoOperation(int32_t teamId, int32_t faction,
   auto refused = [=](const Ref<ResponseData>& rep, int32_t errCode) {
     // Two players have invited each other and accept at the same time. The inviter is in the player's team by now, so
     // his own one has ended, and both are where they want to be.
-    auto team = MeManager::MainTeam();
-    bool isTogether = inviterId != 0 && team && team->FindPlayerInfo(inviterId);
-    if (errCode == ErrCode::TEAM_NOT_EXISTS && isTogether) return callback();
+    if (errCode == ErrCode::TEAM_NOT_EXISTS && IsInTeamOrWithInviter(teamId, inviterId)) return callback();
     ShowJoinError(rep, errCode);
     failedCallback(errCode);
   };

@@ -14,6 +14,9 @@ struct OperPlayerTeamCreate {
   static void DoOperation(int32_t gameClassId, GameListType type, int32_t entryId, int32_t faction, int32_t costId,
                           Callback<void()> callback = {});
 };
+// Whether the player belongs to this team already, or whoever has invited him into it has come into the player's team
+// meanwhile. Then there is nothing to join. `inviterId` is 0 when nobody has invited him.
+bool IsInTeamOrWithInviter(int32_t teamId, int32_t inviterId);
 struct OperPlayerTeamJoin {
   // `teamId` -1 joins any published team that meets the condition. When `callback` comes, MeManager has the team.
   // `inviterId`: who has invited the player; 0 when he comes by himself.

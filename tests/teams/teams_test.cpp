@@ -159,6 +159,31 @@ TEST_F(Teams, WhoAcceptsTooLateStaysInHisTeam) {
   EXPECT_TRUE(Mine().Id == own && IsOpen("TeamPanel"));
 }
 
+// The inviter sits in the room of somebody else, and comes into the player's own one before he reads the invitation.
+TEST_F(Teams, WhoAcceptsAnInvitationOfHisOwnGuestStaysWithHim) {
+  ASSERT_TRUE(EnterLobby());
+  OtherClient dora(*this, "Dora"), cat(*this, "Cat");
+  dora.SendRequest(ReqType::PLAYER_TEAM_CREATE, Make<PlayerTeamCreateRequest>([](auto& req) { req.GameClassId = 1; }));
+  auto joins = [&](int32_t leader) {
+    auto req = Make<PlayerTeamJoinRequest>([&](auto& it) { it.TeamId = server.Get<TeamService>().TeamOf(leader)->Id; });
+    EXPECT_EQ(cat.SendRequest(ReqType::PLAYER_TEAM_JOIN, req).errCode, 0);
+  };
+  joins(dora.id);
+  cat.SendRequest(ReqType::PLAYER_TEAM_INVITE,
+                  Make<PlayerTeamInviteRequest>([](auto& req) { req.TargetPlayerId = Me().Id; }));
+  ASSERT_TRUE(WaitFor("InvitePanel"));
+  OperPlayerTeamCreate::DoOperation(/*gameClassId=*/1, GameListType::Private, /*entryId=*/-1, kAnyFaction,
+                                    /*costId=*/0);
+  ASSERT_TRUE(WaitFor("TeamPanel/StartBtn"));
+  int32_t own = Mine().Id;
+  joins(Me().Id);
+  Wait(0.2);
+  Click("InvitePanel/AcceptBtn");
+  Wait(0.5);
+  EXPECT_TRUE(IsOpen("TeamPanel") && !IsOpen("InvitePanel") && !IsOpen("ConfirmDialog"));
+  EXPECT_TRUE(MeManager::MainTeam() && Mine().Id == own && Mine().FindPlayerInfo(cat.id));
+}
+
 // The invitation comes while the player's own team is being made.
 TEST_F(Teams, AnInvitationStaysAboveTheOwnTeamAndBothMayAccept) {
   ASSERT_TRUE(EnterLobby());
@@ -171,7 +196,12 @@ TEST_F(Teams, AnInvitationStaysAboveTheOwnTeamAndBothMayAccept) {
   ASSERT_TRUE(IsTouchable(*FindVisible("InvitePanel/AcceptBtn")));
 
   int32_t own = Mine().Id;
-  other.SendRequest(ReqType::PLAYER_TEAM_JOIN, Make<PlayerTeamJoinRequest>([&](auto& req) { req.TeamId = own; }));
+  // The other one comes in the same moment, so that his own team has ended when the server reads the player's answer.
+  server.answers[ReqType::PLAYER_TEAM_JOIN] = [&, answer = server.answers[ReqType::PLAYER_TEAM_JOIN]](auto& call) {
+    auto& teams = server.Get<TeamService>();
+    teams.AddPlayer(teams.Find(own), server.GetPlayerToChange(other.id), kAnyFaction);
+    return answer(call);
+  };
   Click("InvitePanel/AcceptBtn");
   Wait(0.5);
   EXPECT_FALSE(FindVisible("MessageDialog")) << "they are together";
@@ -198,6 +228,29 @@ TEST_F(Teams, ASecondInvitationWaitsUntilThePlayerHasDecidedOnTheFirst) {
   }
   EXPECT_TRUE(MeManager::MainTeam() && Mine().FindPlayerInfo(anna.id)) << "Ben's has gone with the second decision";
   EXPECT_TRUE(IsOpen("TeamPanel"));
+}
+
+TEST_F(Teams, WhoDoesntLeaveHisGuestsForTheFirstInvitationReadsTheSecond) {
+  ASSERT_TRUE(EnterLobby());
+  OtherClient guest(*this, "guest"), anna(*this, "Anna"), ben(*this, "Ben");
+  Click("PrivateBtn");
+  Click("Game1");
+  ASSERT_TRUE(WaitFor("TeamPanel"));
+  guest.SendRequest(ReqType::PLAYER_TEAM_JOIN, Make<PlayerTeamJoinRequest>([](auto& req) { req.TeamId = Mine().Id; }));
+  for (auto* inviter : {&anna, &ben}) ASSERT_NO_FATAL_FAILURE(IsInvitedBy(*inviter));
+  Click("InvitePanel/AcceptBtn");
+  ASSERT_TRUE(WaitFor("ConfirmDialog"));
+  Wait(0.5);
+  EXPECT_FALSE(IsOpen("InvitePanel")) << "the question comes first";
+  Click("ConfirmDialog/CancelBtn");
+  ASSERT_TRUE(WaitFor("InvitePanel"));
+  EXPECT_EQ(TextOf("InvitePanel/NameText"), "Ben");
+  ASSERT_NO_FATAL_FAILURE(IsInvitedBy(anna));
+  Click("InvitePanel/AcceptBtn");
+  Click("ConfirmDialog/ConfirmBtn");
+  EXPECT_TRUE(WaitUntil([&] { return MeManager::MainTeam() && Mine().FindPlayerInfo(ben.id); }, 5));
+  Wait(1);
+  EXPECT_FALSE(IsOpen("InvitePanel")) << "he has decided";
 }
 
 TEST_F(Teams, WhoReadsHisResultSeesTheInvitationInTheLobby) {

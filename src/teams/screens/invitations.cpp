@@ -114,8 +114,7 @@ Ptr<TeamPanel> ShowJoinedTeam() {
 
 void ConfirmTeamChange(int32_t teamId, int32_t inviterId, Callback<void()> join) {
   auto team = MeManager::MainTeam();
-  // The inviter may have come into the player's team himself meanwhile. Then both stay there.
-  bool staysInTeam = team && (team->Id == teamId || team->FindPlayerInfo(inviterId));
+  bool staysInTeam = IsInTeamOrWithInviter(teamId, inviterId);
   if (team && !staysInTeam && EndsForOthers(*team))
     AskToLeave(*team, std::move(join), "msg_leave_team");
   else
@@ -146,19 +145,20 @@ static bool ReadsAnotherInvitation(const PlayerInviteJoinTeamMsg& msg) {
 // next shows him the invitation, unless he comes so late that nobody waits for him any more. Dialogs come first: they
 // tell what the match has brought, and go for good when he accepts.
 static void ShowWaitingInvitation() {
-  constexpr float kTimeToCome = 60;            // seconds
+  constexpr float kTimeToCome = 60;  // seconds
+  if (!sWaitingInvitation || !MeManager::MainPlayer()) return;
   if (ClearOfDialogs::IsDialogSeen()) return;  // This is called again when it is closed.
-  if (sWaitingInvitation && ReadsAnotherInvitation(sWaitingInvitation->msg)) return;
+  if (ReadsAnotherInvitation(sWaitingInvitation->msg)) return;
   auto waiting = std::exchange(sWaitingInvitation, std::nullopt);
-  if (!waiting || waiting->playerId != Me().Id || TimeManager::CalcTimeElapsed(waiting->time) > kTimeToCome) return;
-  auto team = MeManager::MainTeam();
-  bool isThere = team && team->Id == waiting->msg.TeamId;
-  if (!isThere) ShowInvitation(waiting->msg);
+  if (waiting->playerId != Me().Id || TimeManager::CalcTimeElapsed(waiting->time) > kTimeToCome) return;
+  if (!IsInTeamOrWithInviter(waiting->msg.TeamId, waiting->msg.PlayerInfo->PlayerId)) ShowInvitation(waiting->msg);
 }
 
 static void HandleLobbyInited() {
   if (!sWaitingInvitation) return;
-  WindowManager::Instance()->OnWindowClosed.Add(+[](Node&) { ShowWaitingInvitation(); });
+  // A frame later: a question closes before what the player has answered is done, which may take him into a team.
+  auto showSoon = [](Node&) { WindowManager::Instance()->After(0, ShowWaitingInvitation); };
+  WindowManager::Instance()->OnWindowClosed.Add(+showSoon);
   ShowWaitingInvitation();
 }
 
@@ -190,14 +190,14 @@ void InvitePanel::Fill(int32_t gameClassId, GameListType gameType, const TeamPla
 }
 
 void InvitePanel::AcceptBtnClickHandler() {
-  // Another one that waits would open now, over the team that the player has chosen.
-  auto waiting = std::exchange(sWaitingInvitation, std::nullopt);
   Prompts::CloseWindowOf(*this);
-  auto failed = [waiting](int32_t) {
-    sWaitingInvitation = waiting;
-    ShowWaitingInvitation();
-  };
-  auto join = [=, team = myTeamID, faction = myFaction, inviter = myInviterId] {
+  auto join = [team = myTeamID, faction = myFaction, inviter = myInviterId] {
+    // Another one that waits would open now, over the team that the player has chosen. It comes back if he can't join.
+    auto waiting = std::exchange(sWaitingInvitation, std::nullopt);
+    auto failed = [waiting](int32_t) {
+      if (!sWaitingInvitation) sWaitingInvitation = waiting;
+      ShowWaitingInvitation();
+    };
     // The other team may refuse the player. If he has a team already, he must go on seeing it then.
     if (!MeManager::MainTeam()) LobbyUIRoot::CloseAllWindows();
     auto joined = [] { ShowJoinedTeam(); };
