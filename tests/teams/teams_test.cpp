@@ -660,6 +660,9 @@ TEST_F(Teams, TheHeirOfALeaderStartsTheMatchForBoth) {
   Wait(0.2);
   EXPECT_EQ(SeatsOf(Mine()), SeatsOf(*joined.data.To<TeamResponse>().Team));
   first.SendRequest(ReqType::PLAYER_TEAM_LEAVE);
+  Click("StartBtn");  // He has meant "Ready", which lay there until now.
+  Wait(1);
+  EXPECT_EQ(std::ranges::count(server.receivedRequests, ReqType::PLAYER_TEAM_START_GAME), 0);
   Click("StartBtn");
   Click("MessageDialog/CloseBtn");  // the other isn't ready
   other.SendRequest(ReqType::PLAYER_TEAM_READY, Make<PlayerTeamReadyRequest>([](auto& req) { req.Ready = true; }));

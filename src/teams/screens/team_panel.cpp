@@ -2,6 +2,7 @@
 
 #include "account/me.h"
 #include "account/screens/player_icon.h"
+#include "engine/frame_time.h"
 #include "engine/ui/node_rect.h"
 #include "engine/ui/scroll_view.h"
 #include "protocol/player_text.h"
@@ -545,6 +546,10 @@ void TeamPanel::ShowSubMenu(TeamCharacterItem& item) {
 void TeamPanel::CloseSubMenu() { Parts::Show(mySubMenu, false); }
 
 void TeamPanel::HandleOnStart() {
+  // Just now another button lay in this place, for which the tap was meant.
+  constexpr double kTimeToNotice = 1;  // seconds
+  if (FrameTime::realNow - myStartCameAt < kTimeToNotice) return;
+
   // The server knows which game the team plays, so the id is just -1.
   Callback<void()> start{this,
                          [this] { myStartRequest.Run([] { OperPlayerTeamStartGame::DoOperation(/*gameId=*/-1); }); }};
@@ -658,7 +663,10 @@ void TeamPanel::HandleOnTeamJoin(const Ref<TeamPlayerInfo>& info, int32_t factio
 }
 
 void TeamPanel::HandleOnTeamLeave(int32_t playerId) {
+  bool couldStart = myStartObj && myStartObj->IsActiveSelf();
   HandleOnSeatsChanged({playerId});
+  // When the leader has left, the player may lead now. "Start" has then taken the place of "Ready" or "Not ready".
+  if (!couldStart && LeadsTeam(*myTeam)) myStartCameAt = FrameTime::realNow;
   UpdateAddRobotBtn();
 }
 

@@ -217,6 +217,7 @@ class TeamPanel : public Component {
   Weak<PanelBtnBackItem> myBtnBackItem;
   Weak<Button> myStartBtn, myReadyBtn, myUnreadyBtn, myPublishRoomIDBtn, myInviteBtn, myExitBtn, myRowCompleteBtn,
       myRowUnCompleteBtn;
+  double myStartCameAt = -1;  // when the player has become the leader of this team, in FrameTime::realNow
   Weak<Node> myStartObj, myReadyObj, myUnreadyObj, myCenterGrid, mySearchBG, myBubblePrefab, myBubbleParent;
   List<Weak<Node>> myGridList, myPrivateBG;
   List<Vector2> myCoutScaleList;  // A row is scaled by the y of the first entry whose x is above its number of seats.
