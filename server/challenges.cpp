@@ -8,7 +8,7 @@
 #include "server/guilds.h"
 #include "server/relations.h"
 #include "server/sample_replies.h"
-#include "server/teams.h"
+#include "server/team_checks.h"
 #include "teams/records.h"
 #include "teams/team.h"
 
@@ -95,13 +95,21 @@ void ChallengeService::Send(Player& player, Challenge challenge, int32_t msgType
   Require(canHear, ErrCode::AAA_PLAYER_NOT_EXIST);
   Require(!myOpen.contains(player.Id), ErrCode::PLAYER_IN_SOLO_CHALLENGE);
   Require(!server->Get<RelationService>().Blocks(challenge.targetId, player.Id), ErrCode::PLAYER_BE_SHIELD);
-  RequireMayPlay(*server, challenge.targetId, challenge.playersPerGuild > 0);
+  bool isOfGuild = challenge.playersPerGuild > 0;
+  RequireMayPlay(*server, challenge.targetId, isOfGuild);
+
+  // Another question would take the place of the first one, and he might accept the wrong challenger.
+  bool isAskedAlready =
+      std::ranges::any_of(myOpen, [&](auto& open) { return open.second.targetId == challenge.targetId; });
+  Require(!isAskedAlready, isOfGuild ? ErrCode::PLAYER_GUILD_CHALLENGE_BUSY : ErrCode::PLAYER_SOLO_CHALLENGE_BUSY);
 
   myOpen[player.Id] = challenge;
   server->PushTo(challenge.targetId, msgType, msg);
   server->Get<DelayService>().RunSoon([this, id = player.Id] {
     // If the challenge has ended meanwhile, `Get` returns an empty one, whose targetId is 0.
-    if (LocalServer::IsSamplePlayer(myOpen.Get(id).targetId)) EndChallenge(id, /*isAccepted=*/true);
+    int32_t targetId = myOpen.Get(id).targetId;
+    if (!LocalServer::IsSamplePlayer(targetId)) return;
+    EndChallenge(id, /*isAccepted=*/!SitsWithRealPlayer(server->Get<TeamService>(), targetId, /*askerId=*/id));
   });
 }
 
@@ -175,6 +183,8 @@ Ref<Team> ChallengeService::EndChallenge(int32_t challengerId, bool isAccepted) 
 // Both leaders get a team with a row for each guild, and time to invite their members.
 Ref<Team> ChallengeService::GatherGuilds(int32_t challengerId, const Challenge& challenge) {
   constexpr int32_t kTimeToGather = 90'000;  // ms, after which Step starts the match
+  // An answer to another challenge of his own would take him out of the team again.
+  WithdrawChallengeOf(challenge.targetId);
   auto& teams = server->Get<TeamService>();
   auto team = myGuildTeams.emplace_back(teams.Make(challenge.gameClassId, GameListType::Guild));
   team->AutoStartTime = kTimeToGather;
@@ -196,14 +206,16 @@ void ChallengeService::Cancel(Player& player) {
   myOpen.erase(player.Id);
 }
 
-// Whoever goes into another match waits for no answer any more. His client ends its waiting as if he had got one.
+// The player goes elsewhere, and waits for no answer any more. His client ends its waiting as if he had got one.
+void ChallengeService::WithdrawChallengeOf(int32_t challengerId) {
+  auto* open = myOpen.Find(challengerId);
+  if (!open) return;
+  SendAnswer(challengerId, *open, /*isAccepted=*/true);
+  Cancel(server->GetPlayerToChange(challengerId));
+}
+
 void ChallengeService::EndChallengesOfPlayersIn(sim::Match& match) {
-  for (auto& seat : match.seats) {
-    auto* open = myOpen.Find(seat.Id());
-    if (!open) continue;
-    SendAnswer(seat.Id(), *open, /*isAccepted=*/true);
-    Cancel(server->GetPlayerToChange(seat.Id()));
-  }
+  for (auto& seat : match.seats) WithdrawChallengeOf(seat.Id());
 }
 
 void ChallengeService::Step() {

@@ -1,6 +1,7 @@
 #pragma once
 // Challenges: a player asks another one for a duel, or the leader of a guild asks another guild for a match. Sample
-// players accept after a moment. A challenge without an answer counts as refused after 20 seconds.
+// players answer after a moment. A challenge without an answer counts as refused after 20 seconds. Until then nobody
+// else can challenge the same player.
 
 #include "server/service.h"
 
@@ -37,6 +38,7 @@ class ChallengeService : public Service {
   void SendAnswer(int32_t challengerId, const Challenge& challenge, bool isAccepted);
   Ref<Team> EndChallenge(int32_t challengerId, bool isAccepted);
   Ref<Team> GatherGuilds(int32_t challengerId, const Challenge& challenge);
+  void WithdrawChallengeOf(int32_t challengerId);
   void EndChallengesOfPlayersIn(sim::Match& match);
 
   Map<int32_t, Challenge> myOpen;  // by challenger

@@ -13,6 +13,13 @@ bool HasRealPlayer(const Team& team) {
   return std::ranges::any_of(team.Members(), [](auto& member) { return IsRealPlayer(*member); });
 }
 
+bool SitsWithRealPlayer(TeamService& teams, int32_t sampleId, int32_t askerId) {
+  auto team = teams.TeamOf(sampleId);
+  return team && std::ranges::any_of(team->Members(), [&](auto& member) {
+           return IsRealPlayer(*member) && member->PlayerId != askerId;
+         });
+}
+
 bool HasRowLeaders(const Team& team) { return team.GameListConfig()->TeamLeaderType == TeamLeaderType::RowLeader; }
 
 Ref<TeamRow> OpenRow(const Team& team, int32_t faction) {

@@ -6,6 +6,9 @@
 // A member who is neither a robot nor a sample player.
 bool IsRealPlayer(const TeamPlayerInfo& member);
 bool HasRealPlayer(const Team& team);
+// Whether a real player is in the team of this sample player, who then doesn't leave it for somebody else. The one who
+// asks him, `askerId`, doesn't count.
+bool SitsWithRealPlayer(TeamService& teams, int32_t sampleId, int32_t askerId = 0);
 
 // Whether each row of the team has a leader of its own, as in matches between guilds. He rules only his row, and the
 // match starts by itself.

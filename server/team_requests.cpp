@@ -60,6 +60,10 @@ static auto Join(LocalServer& server, TeamService& teams, Player& player, const 
   auto team = teams.Find(req.TeamId);
   if (req.TeamId == kAnyFromHall) {
     auto found = teams.FindPublished(player, *req.condition);
+    // He can still choose such a team himself, but isn't led to somebody whom he has blocked.
+    auto unwanted = std::ranges::remove_if(
+        found, [&](auto& info) { return server.Get<RelationService>().Blocks(player.Id, info->Team->TeamLeaderId); });
+    found.erase(unwanted.begin(), unwanted.end());
     Require(!found.empty(), ErrCode::TEAM_NOT_SUITABLE_TEAM);
     auto fits = std::ranges::find_if(found, [&](auto& info) {
       return !info->Team->FindPlayerInfo(player.Id) && CheckJoin(server, *info->Team, player) == 0;
@@ -105,8 +109,11 @@ static void Invite(LocalServer& server, TeamService& teams, RelationService& rel
     Require(guest.Rank >= CompetitionManager::GetInfo(cup->CompetitionId)->Rank,
             ErrCode::TEAM_INVITE_TARGET_RANK_NOT_ENOUGH);
   Require(bool(OpenRow(*team, faction)), ErrCode::TEAM_FULL);
-  // A sample player has no client that could accept the invitation, so he joins at once.
-  if (LocalServer::IsSamplePlayer(guest.Id)) return teams.AddPlayer(team, guest, faction);
+  // A sample player has no client that could accept the invitation, so he joins at once, or just doesn't come.
+  if (LocalServer::IsSamplePlayer(guest.Id)) {
+    if (!SitsWithRealPlayer(teams, guest.Id)) teams.AddPlayer(team, guest, faction);
+    return;
+  }
 
   if (leads) teams.leadersGuests[guest.Id] = team->Id;
   auto msg = New<PlayerInviteJoinTeamMsg>();

@@ -362,13 +362,14 @@ TEST_F(GuildLife, WhoChallengesReadsThatALostLinkHasEndedIt) {
 
 TEST_F(GuildLife, EachChallengerGetsAnAnswer) {
   OtherClient bob(*this, "bob"), cat(*this, "cat");
-  for (auto* visitor : {&bob, &cat}) visitor->SendRequest(ReqType::PLAYER_CHALLENGE, List<int32_t>{13, Me().Id, 1});
+  auto isSolo = List<int32_t>{13, Me().Id, 1};
+  EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_CHALLENGE, isSolo).errCode, 0);
+  EXPECT_EQ(cat.SendRequest(ReqType::PLAYER_CHALLENGE, isSolo).errCode, ErrCode::PLAYER_SOLO_CHALLENGE_BUSY);
   Wait(1);
-  EXPECT_TRUE(bob.LastPush(MsgType::PLAYER_SOLO_CHALLENGE_REFUSE));
-  EXPECT_FALSE(cat.LastPush(MsgType::PLAYER_SOLO_CHALLENGE_REFUSE));
+  EXPECT_FALSE(bob.LastPush(MsgType::PLAYER_SOLO_CHALLENGE_REFUSE)) << "The player still reads his challenge.";
   clock.Advance(15'000);
   Wait(0.5);
-  EXPECT_TRUE(cat.LastPush(MsgType::PLAYER_SOLO_CHALLENGE_REFUSE));
+  EXPECT_TRUE(bob.LastPush(MsgType::PLAYER_SOLO_CHALLENGE_REFUSE));
 
   auto challenge = [&] {
     Click("PlayerInfoPanel/ChallengeBtn");
@@ -401,6 +402,25 @@ TEST_F(GuildLife, ChallengesThatCrossNeedOneAnswer) {
   EXPECT_TRUE(WaitForScene("Yard"));
   EXPECT_TRUE(bob.LastPush(MsgType::PLAYER_SOLO_CHALLENGE_ACCEPT));
   EXPECT_FALSE(bob.LastPush(MsgType::PLAYER_CHALLENGE_CANCELED));
+}
+
+// Otherwise his answer would take the leader out of the team again, which would end.
+TEST_F(GuildLife, WhoGathersForAGuildsChallengeHasNoOtherOneOpen) {
+  Found();
+  OtherClient bob(*this, "bob"), cat(*this, "cat");
+  Founds(bob);
+  PlayerInfoPanel::Open(cat.id);
+  Click("PlayerInfoPanel/ChallengeBtn");
+  Click("SoloChallengePanel/Btn");
+  ASSERT_TRUE(WaitFor("InChallenge"));
+  bob.SendRequest(ReqType::PLAYER_GUILD_CHALLENGE, List<int32_t>{Me().GuildId, 3, 1});
+  Click("GuildChallengAcceptPanel/AcceptBtn");
+  ASSERT_TRUE(WaitFor("TeamPanelGuild"));
+  EXPECT_TRUE(IsGone("InChallenge"));
+  EXPECT_TRUE(cat.LastPush(MsgType::PLAYER_CHALLENGE_CANCELED));
+  EXPECT_EQ(cat.SendRequest(ReqType::PLAYER_CHALLENGE_RESPONSE, Answer(true)).errCode,
+            ErrCode::PLAYER_SOLO_CHALLENGE_CANCELED);
+  EXPECT_TRUE(MeManager::MainTeam() && MeManager::MainTeam()->FindPlayerInfo(bob.id));
 }
 
 TEST_F(GuildLife, HeWaitsOnForHisAnswerWhenSomebodyElseTakesAChallengeBack) {

@@ -1096,6 +1096,10 @@ TEST_F(Teams, TheHallLeadsToARealPlayersTeamFirst) {
     req.TeamId = -1;
     req.condition = filter;
   });
+  guest.SendRequest(ReqType::PLAYER_SHIELD, Me().Id);
+  EXPECT_EQ(guest.SendRequest(ReqType::PLAYER_TEAM_JOIN, quickJoin).errCode, 0);
+  EXPECT_NE(teams.TeamOf(guest.id), room) << "not to whom he has blocked";
+  guest.SendRequest(ReqType::PLAYER_UNSHIELD, Me().Id);
   EXPECT_EQ(guest.SendRequest(ReqType::PLAYER_TEAM_JOIN, quickJoin).errCode, 0);
   EXPECT_EQ(teams.TeamOf(guest.id), room);
 
@@ -1106,6 +1110,25 @@ TEST_F(Teams, TheHallLeadsToARealPlayersTeamFirst) {
   EXPECT_FALSE(isListed());
   server.Get<GameService>().MatchOf(Me().Id)->Finish(0);
   EXPECT_TRUE(WaitUntil(isListed, 20)) << "after its match again";
+}
+
+// A friend whom the server plays follows nobody else out of a room in which a real player is with him.
+TEST_F(Teams, ASampleFriendStaysWithWhoHasInvitedHimFirst) {
+  constexpr int32_t kFriend = LocalServer::kFirstSampleId;
+  ASSERT_TRUE(EnterLobby());
+  OtherClient first(*this, "first"), second(*this, "second");
+  auto& teams = server.Get<TeamService>();
+  auto invite = Make<PlayerTeamInviteRequest>([](auto& req) { req.TargetPlayerId = kFriend; });
+  for (auto* host : {&first, &second}) {
+    host->SendRequest(ReqType::PLAYER_TEAM_CREATE,
+                      Make<PlayerTeamCreateRequest>([](auto& req) { req.GameClassId = 1; }));
+    EXPECT_EQ(host->SendRequest(ReqType::PLAYER_TEAM_INVITE, invite).errCode, 0);
+    EXPECT_EQ(teams.TeamOf(kFriend), teams.TeamOf(first.id));
+  }
+  second.SendRequest(ReqType::PLAYER_CHALLENGE, List<int32_t>{13, kFriend, 1});
+  EXPECT_TRUE(WaitUntil([&] { return bool(second.LastPush(MsgType::PLAYER_SOLO_CHALLENGE_REFUSE)); }, 10));
+  first.SendRequest(ReqType::PLAYER_CHALLENGE, List<int32_t>{13, kFriend, 1});
+  EXPECT_TRUE(WaitUntil([&] { return bool(first.LastPush(MsgType::PLAYER_SOLO_CHALLENGE_ACCEPT)); }, 10));
 }
 
 TEST_F(Teams, WhoIsInACupOrInNeitherGuildStaysOutside) {
