@@ -231,7 +231,7 @@ class Match {
   int32_t ChooseRobotHero(const Seat& seat);
   void FreeSeat(Seat& seat);
   bool IsChallenge() const;  // two players or two guilds fight each other, and nobody may take their places
-  bool HasMembers(int32_t faction) const;
+  bool HasMembers(int32_t faction) const;   // anybody who still takes part
   bool NeedsRobots(int32_t faction) const;  // to fill the free seats of this side
 
   void StepBodies();

@@ -436,7 +436,10 @@ void Match::Leave(Seat& seat) {
 }
 
 bool Match::HasMembers(int32_t faction) const {
-  return std::ranges::any_of(seats, [&](auto& seat) { return seat.Faction() == faction && !seat.hasLeft; });
+  return std::ranges::any_of(seats, [&](auto& seat) {
+    bool isOut = seat.resultBatch > 0;
+    return seat.Faction() == faction && !seat.hasLeft && !isOut;
+  });
 }
 
 // In a private match the players add their robots themselves. Only when they would all be on one side, another side
@@ -449,6 +452,7 @@ bool Match::NeedsRobots(int32_t faction) const {
   return sidesWithMembers < 2 && !HasMembers(faction);
 }
 
+// Whoever is out in a match of many sides may still look on, but can't win any more.
 bool Match::IsChallenge() const {
   return order.listType == GameListType::Solo || order.listType == GameListType::Guild;
 }

@@ -12,19 +12,16 @@ namespace {
 
 constexpr float kTimeToSeeEnd = 1.5f;  // seconds between the last blow and the result
 
-// The players are faction 0. When the time is up, they have lost.
+// The players are faction 0. When the time is up before anything is decided, they have lost.
 class Together : public Mode {
  public:
   using Mode::Mode;
-  int32_t LeadingFaction() const override { return Fighter::kMonsterFaction; }
+  int32_t LeadingFaction() const override { return myWinFaction; }
 
  protected:
-  void Win() {
-    match.After(kTimeToSeeEnd, [this] { match.Finish(/*winFaction=*/0); });
-  }
-  void Lose() {
-    match.After(kTimeToSeeEnd, [this] { match.Finish(Fighter::kMonsterFaction); });
-  }
+  // What was decided first stays so, even if the time runs out before the match ends.
+  void Win() { EndWith(/*winFaction=*/0); }
+  void Lose() { EndWith(Fighter::kMonsterFaction); }
 
   // Brings all monsters of a spawner at once, as its class says.
   void SpawnFrom(const EntityAppearInfo& spawner, int32_t extraLevels) {
@@ -36,6 +33,17 @@ class Together : public Mode {
       for (int32_t actionId : settings.ActionList) monster.ApplyAction(actionId, monster, monster.Pos());
     }
   }
+
+  bool myIsDecided = false;  // The match ends in a moment.
+
+ private:
+  void EndWith(int32_t winFaction) {
+    if (myIsDecided) return;
+    myIsDecided = true;
+    myWinFaction = winFaction;
+    match.After(kTimeToSeeEnd, [this] { match.Finish(myWinFaction); });
+  }
+  int32_t myWinFaction = Fighter::kMonsterFaction;
 };
 
 // The players defend a castle against waves of monsters.
@@ -71,7 +79,6 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
     if (hasMore) {
       if (isCleared || !info.BatchInfos[nextWave].AfterDie) ScheduleWave(nextWave);
     } else if (isCleared) {
-      myIsDecided = true;
       Win();
     }
   }
@@ -80,10 +87,7 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
     return IsBoss(dead) ? info.MonsterKillRecoderInfo.BossMoney : info.MonsterKillRecoderInfo.NormalMoney;
   }
   void FighterDied(Fighter& dead, Fighter* killer) override {
-    if (&dead == myCastle) {
-      myIsDecided = true;
-      return Lose();
-    }
+    if (&dead == myCastle) return Lose();
     Mode::FighterDied(dead, killer);
     if (!killer || !killer->IsFoeOf(dead)) return;  // A player's keg may fell a mate.
     auto data = game.MonsterKillRecorder->GetGameData(killer->self);
@@ -131,7 +135,6 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
 
   Fighter* myCastle = nullptr;
   bool myWaveIsComing = false;
-  bool myIsDecided = false;
 };
 MODE(MonsterDefence)
 

@@ -17,6 +17,7 @@ CharacterCompleteInfo::CharacterCompleteInfo(const GamePlayerInfo& player, ::Gam
       MVPActionId(player.MVPActionId),
       PlayerId(player.PlayerId),
       CharacterInfo(GameEntityManager::GetInfo<::CharacterInfo>(player.CharacterClassId)),
+      HasLeft(player.Leave),
       Rank(player.Rank),
       RankScore(player.Score),
       Season(player.Season) {}

@@ -34,6 +34,7 @@ struct CharacterCompleteInfo : RefCounted {
   // Of his hero. Null if he has none.
   Ptr<const ::CharacterInfo> CharacterInfo;
   bool Accused = false;                         // the player has reported him
+  bool HasLeft = false;                         // He has left the match before its end.
   int32_t Rank = 0, RankScore = 0, Season = 0;  // as they were when the match began
   int32_t GuildId = 0;
 };

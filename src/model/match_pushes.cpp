@@ -204,6 +204,10 @@ static void MsgGamePlayerRemove(const GameIntMsg& msg) {
   if (!player) return LogUtils::Error("Game player not found, playerId: {}", msg.Val);
   if (!MeSession::MainGame()->Started) return MeSession::Instance()->RemoveGamePlayer(player);
   player->Leave = true;
+  if (MeSession::MainGame()->End) {  // The result takes another link, and may have overtaken this.
+    for (auto& character : GameCompleteManager::EndCharacterList)
+      if (character->PlayerId == player->PlayerId) character->HasLeft = true;
+  }
   MeSession::Instance()->FirePlayerLeave(player);
 }
 GAME_PUSH(GAME_PLAYER_REMOVE, MsgGamePlayerRemove)

@@ -542,6 +542,14 @@ TEST_F(MatchScreen, ATouchBesideTheWheelClosesItAndDoesItsWork) {
   EXPECT_FALSE(heard.contains("win") || heard.contains("lose")) << "it is a draw";
 }
 
+TEST_F(MatchScreen, WhoAreFirstTogetherInAFreeFightHaveDrawn) {
+  StandsAmongIdleRobots(kFreeFight);
+  auto heard = SoundsOfTheEnd(/*winFaction=*/-1);  // as when the time is over and nobody has knocked out anybody
+  EXPECT_EQ(TextOf("GameEndPanel/Text"), LanguageManager::GetText("msg_draw"));
+  EXPECT_FALSE(heard.contains("win") || heard.contains("lose"));
+  SavePicture("free_fight_drawn");
+}
+
 TEST_F(MatchScreen, WhatHeHasOpenedLiesOverTheWordThatHeIsOut) {
   StandsAmongIdleRobots();
   Click("SettingBtn");

@@ -394,6 +394,52 @@ TEST_F(Outcome, WhoLeavesADuelLosesItAndARankedOneCostsHimAStar) {
   EXPECT_EQ(TextOf("GameEndPanel/Score"), LanguageManager::GetText("end_rivals_left"));
 }
 
+// Its score doesn't tell why he has won: in Star Hunt the lower one may win.
+TEST_F(Outcome, WhoWinsAsHisRivalHasLeftReadsSoInTheResultToo) {
+  ASSERT_TRUE(EnterLobby());
+  OtherMatchClient other(*this, "other");
+  ASSERT_TRUE(EnterMatchScene(Against(other, kStarMatch, GameListType::Private)));
+  ASSERT_TRUE(other.JoinMatch() && WaitUntilPlaying());
+  other.SendRequest(ReqType::PLAYER_EXIT_GAME);
+  ASSERT_TRUE(WaitFor("GameEndPanel/Score"));
+  Wait(0.2);
+  EXPECT_EQ(TextOf("GameEndPanel/Score"), LanguageManager::GetText("end_rivals_left"));
+  ASSERT_TRUE(WaitForScene("GameComplete"));
+  Click("CloseMvpBtn");
+  ASSERT_TRUE(WaitFor("Summary/Score"));
+  EXPECT_EQ(TextOf("Summary/Score"), LanguageManager::GetText("end_rivals_left"));
+}
+
+TEST_F(Outcome, WhoIsOutOfARoyaleDoesNotWinItWhenTheOthersLeave) {
+  ASSERT_TRUE(EnterLobby());
+  OtherMatchClient leaver(*this, "leaver"), winner(*this, "winner");
+  auto& match = games.CreateMatch({.gameClassId = kRoyale,
+                                   .seats = {{Me().Id, 0}, {leaver.id, 1}, {winner.id, 2}},
+                                   .listType = GameListType::Private,
+                                   .fillWithRobots = false});
+  while (!match.game->Started) match.Step();
+  match.SendEarlyResults({match.SeatOf(Me().Id)});
+  games.Leave(leaver.id);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->winFaction, 2);
+}
+
+TEST_F(Outcome, MonstersThatFallInTheLastSecondAreBeaten) {
+  constexpr int32_t kWaves = 5;
+  ASSERT_TRUE(EnterLobby());
+  for (int32_t mode : {kCastleMatch, kBossMatch}) {
+    auto& match = BeginWithoutClients(mode);
+    while (match.Score(/*faction=*/0) < kWaves && !match.peace) {  // With the boss's last fall there is peace.
+      match.Step();
+      for (auto* fighter : std::vector(match.fighters))
+        if (fighter->Faction() == sim::Fighter::kMonsterFaction) fighter->Hurt(fighter->self.Hp());
+    }
+    match.EndIn(0.5f);
+    while (match.phase != sim::Match::Phase::Over) match.Step();
+    EXPECT_EQ(result->winFaction, 0) << mode;
+  }
+}
+
 struct Departure : Outcome, testing::WithParamInterface<int32_t> {};
 
 TEST_P(Departure, IsToldToWhoStaysAndToWhoComesBack) {

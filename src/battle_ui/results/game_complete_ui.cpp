@@ -40,12 +40,13 @@ static bool IsOutEarly() {
   return Result::CompleteType == GameCompleteType::Chiji && !HasWon() && othersFight;
 }
 
-// Whether no side has beaten the other one. There is no draw against monsters, in the lesson, or where places count.
+// Whether no side has beaten the other one. There is no draw against monsters, or in the lesson.
 static bool IsDraw() {
   if (HasWon() || Result::WinFaction >= 0) return false;
+  // Where places count, several sides may be first together when the time is over.
+  if (Result::CompleteType == GameCompleteType::Chiji) return Result::Rank == 0 && !IsOutEarly();
   auto type = Result::CompleteGameInfo ? Result::CompleteGameInfo->GameType : GameType{};
-  return type != GameType::MonsterDefence && type != GameType::Boss &&
-         Result::CompleteType != GameCompleteType::Guide && Result::CompleteType != GameCompleteType::Chiji;
+  return type != GameType::MonsterDefence && type != GameType::Boss && Result::CompleteType != GameCompleteType::Guide;
 }
 
 // What the end of the match means for the player: a victory, a rank, a castle that was held.
@@ -57,25 +58,21 @@ static Text Outcome() {
   if (type == GameType::MonsterDefence)
     return LanguageManager::GetText(HasWon() ? "end_castle_held" : "end_defence_failed");
   if (type == GameType::Boss) return LanguageManager::GetText(HasWon() ? "boss_won" : "boss_lost");
+  if (IsDraw()) return LanguageManager::GetText("msg_draw");
   // Where the last side wins, a loser is told his place. It comes with his own result.
   bool placesCount = Result::CompleteType == GameCompleteType::Chiji;
   if (placesCount && !HasWon() && Result::Rank != Result::kNoRank)
     return LanguageManager::GetText(IsOutEarly() ? "end_out" : "individual_rank", Result::Rank + 1);
-  if (IsDraw()) return LanguageManager::GetText("msg_draw");
   return LanguageManager::GetText(HasWon() ? "hud_victory" : "hud_defeat");
 }
 
-// Whether the player's side has won only because all rivals have quit. One tells it by the score: it isn't higher than
-// theirs.
+// Whether the player's side has won only because all rivals have quit: its score, which isn't higher than theirs,
+// doesn't tell why.
 static bool HaveRivalsQuit(int32_t ownScore, int32_t theirScore) {
-  auto type = Result::CompleteGameInfo ? Result::CompleteGameInfo->GameType : GameType{};
-  bool canLowerScoreWin = type == GameType::TeamStar || type == GameType::TeamMine || type == GameType::GuildInTurn;
-  bool hasWonWithoutLead = Result::WinFaction == MeManager::Faction() && ownScore <= theirScore;
-  if (canLowerScoreWin || !hasWonWithoutLead) return false;
-  // While the match is still shown, the news of the last point may come later. So nobody of the rivals may be there any
-  // more. In the scene of the result, where all news are there, this list is empty.
-  return std::ranges::none_of(MeManager::Instance()->GamePlayerList,
-                              [](auto& player) { return player->Faction != MeManager::Faction() && !player->Leave; });
+  if (Result::WinFaction != MeManager::Faction() || ownScore > theirScore) return false;
+  return std::ranges::none_of(Result::EndCharacterList, [](auto& character) {
+    return character->Faction != MeManager::Faction() && !character->HasLeft;
+  });
 }
 
 // The score as "3 : 1", the player's side first. Where a castle is defended, it tells how many waves are beaten. In
