@@ -226,6 +226,7 @@ class Match {
   void SendWholeMatch(Seat& seat);
   bool AddRobot(int32_t faction, int32_t teamId = 0);  // returns false when all sample players have a seat already
   void CompleteHeart(Seat& robot);
+  void PutHeartsInOrder();
   std::optional<int32_t> WantedRobotRank(int32_t faction) const;  // absent while there are no real players
   void SetRobotRank(Seat& seat);
   int32_t ChooseRobotHero(const Seat& seat);

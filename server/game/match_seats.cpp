@@ -75,6 +75,19 @@ void Match::FillSeats() {
 
   // The robots' ranks follow those of the real players, who are all known only now.
   for (auto& seat : seats) SetRobotRank(seat);
+  PutHeartsInOrder();
+}
+
+// Clients show mates side by side in the order of their seats. For a heart, the left half must come first.
+void Match::PutHeartsInOrder() {
+  for (auto right = seats.begin(); right != seats.end(); ++right) {
+    bool hasRightHalf = right->player->WinActionId == kRightHalfOfHeart;
+    if (!hasRightHalf || info.FactionPlayerCount[right->Faction()] != 2) continue;
+    auto left = std::find_if(right, seats.end(), [&](auto& mate) {
+      return mate.Faction() == right->Faction() && mate.player->WinActionId == kLeftHalfOfHeart;
+    });
+    if (left != seats.end()) seats.splice(right, seats, left);
+  }
 }
 
 // Robots play like the average real player, and better or worse by what the table says for recent wins and losses.
@@ -132,12 +145,13 @@ bool Match::AddRobot(int32_t faction, int32_t teamId) {
   return true;
 }
 
-// Two win moves make a heart together. If the only mate of this robot has the left half, the robot shows the right one.
+// Two win moves make a heart together. If the only mate of this robot has one half, the robot shows the other one.
 void Match::CompleteHeart(Seat& robot) {
   if (info.FactionPlayerCount[robot.Faction()] != 2) return;
   for (auto& other : seats) {
-    bool isMate = &other != &robot && other.Faction() == robot.Faction();
-    if (isMate && other.player->WinActionId == kLeftHalfOfHeart) robot.player->WinActionId = kRightHalfOfHeart;
+    if (&other == &robot || other.Faction() != robot.Faction()) continue;
+    if (other.player->WinActionId == kLeftHalfOfHeart) robot.player->WinActionId = kRightHalfOfHeart;
+    if (other.player->WinActionId == kRightHalfOfHeart) robot.player->WinActionId = kLeftHalfOfHeart;
   }
 }
 
@@ -435,6 +449,7 @@ void Match::Leave(Seat& seat) {
   if (factionsLeft.size() == 1 && info.FactionPlayerCount.size() > 1) Finish(factionsLeft[0]);
 }
 
+// Whoever is out in a match of many sides may still look on, but can't win any more.
 bool Match::HasMembers(int32_t faction) const {
   return std::ranges::any_of(seats, [&](auto& seat) {
     bool isOut = seat.resultBatch > 0;
@@ -452,7 +467,6 @@ bool Match::NeedsRobots(int32_t faction) const {
   return sidesWithMembers < 2 && !HasMembers(faction);
 }
 
-// Whoever is out in a match of many sides may still look on, but can't win any more.
 bool Match::IsChallenge() const {
   return order.listType == GameListType::Solo || order.listType == GameListType::Guild;
 }

@@ -514,11 +514,12 @@ INSTANTIATE_TEST_SUITE_P(, LostWhileDead,
                          testing::Values(std::pair(kBombMatch, "DieCountdown"), std::pair(kBossMatch, "MeRelivePanel")),
                          [](auto& info) { return info.param.second; });
 
-// The heart appears for the win moves 6002 and 6003, in this order. A robot mate joins in.
-TEST_F(ModeScreens, TwoWinMovesMakeAHeart) {
-  constexpr int32_t kLeftHalf = 6002;
+// The heart appears for the win moves 6002 and 6003, in this order. A robot mate joins in, whichever the player has.
+struct Heart : ModeScreens, testing::WithParamInterface<int32_t> {};
+
+TEST_P(Heart, IsMadeOfTwoWinMoves) {
   ASSERT_TRUE(EnterLobby());
-  MeOnServer().WinActionId = kLeftHalf;
+  MeOnServer().WinActionId = GetParam();
   ASSERT_TRUE(EnterMatch(OrderOf(kTeamRoyale)));
   Mine().Finish(MyFighter().Faction());
   Click("GameEndPanel/Btn");
@@ -527,6 +528,7 @@ TEST_F(ModeScreens, TwoWinMovesMakeAHeart) {
   Wait(0.7);
   SavePicture("heart");
 }
+INSTANTIATE_TEST_SUITE_P(, Heart, testing::Values(6002, 6003), testing::PrintToStringParamName());
 
 TEST_F(ModeScreens, TheLawnHasAHammerNowAndThenAndTheMapShowsIt) {
   ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(kLawnBall)));
