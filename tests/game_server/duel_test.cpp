@@ -6,6 +6,8 @@
 
 #include "battle/control/my_control_manager.h"
 #include "battle/skills/indicate_info.h"
+#include "battle/skills/indicate_manager.h"
+#include "battle/skills/skill_indicate.h"
 #include "collection/hero_level_manager.h"
 #include "model/action_path.h"
 #include "model/game_entity_manager.h"
@@ -433,6 +435,49 @@ TEST_F(Duel, WhoAimsForTooLongThrowsAlongTheArrowAndKeepsHisWeapon) {
   PressKey(KeyCode::J);
   Wait(0.5);
   EXPECT_FALSE(me->weapon) << "now he means it";
+}
+
+TEST_F(Duel, WhoHoldsAFoeInHisNetAimsHimAsWell) {
+  constexpr int kThumb = 2;
+  LineUp(kBran, 1.5f, kButterflyNet);
+  me->PressAttack(aim);
+  me->ReleaseAttack(aim, /*canceled=*/false);
+  ASSERT_TRUE(WaitUntil([&] { return foe->Doing(Catched); }, 2));
+  Wait(0.2);
+  Vector2 button = CenterOf(*FindVisible("BtnA"));
+  Input::Press(button, kThumb);
+  Step();
+  Input::Move(button + Vector2{0, 80}, kThumb);
+  ASSERT_TRUE(WaitUntil([&] { return !foe->Doing(Catched); }, 3));
+  Wait(0.8);
+  Vector3 flight = foe->Pos() - me->Pos();
+  EXPECT_GT(flight.z, 2) << flight.x;
+  EXPECT_LT(std::abs(flight.x), 0.5f);
+  Input::Move(button + Vector2{10, 80}, kThumb);
+  Step();
+  EXPECT_FALSE(IndicateManager::Instance()->ShownIndicate());
+  Input::Release(kThumb);
+  Wait(0.5);
+  EXPECT_TRUE(me->weapon);
+}
+
+TEST_F(Duel, APressThatOutlastsTheGripMarksNoThrowOfTheWeapon) {
+  constexpr int kThumb = 2;
+  LineUp(kOtto, 0.8f, kHammer);
+  ASSERT_EQ(me->UseSkill(0, aim), 0);
+  ASSERT_TRUE(WaitUntil([&] { return me->Doing(CatchCharacter); }, 3));
+  Wait(0.2);
+  Vector2 button = CenterOf(*FindVisible("BtnA"));
+  Input::Press(button, kThumb);
+  ASSERT_TRUE(WaitUntil([&] { return !me->Doing(CatchCharacter); }, 3));
+  Wait(0.2);
+  EXPECT_FALSE(IndicateManager::Instance()->ShownIndicate());
+  Input::Move(button + Vector2{0, 80}, kThumb);
+  Wait(0.2);
+  EXPECT_FALSE(IndicateManager::Instance()->ShownIndicate());
+  Input::Release(kThumb);
+  Wait(0.5);
+  EXPECT_TRUE(me->weapon);
 }
 
 TEST_F(Duel, ABubbleFliesOnFromWhereItWasBlownOnTheRun) {

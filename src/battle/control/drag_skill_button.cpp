@@ -2,6 +2,7 @@
 
 #include "battle/skills/indicate_manager.h"
 #include "battle_ui/hud/cancel_skill_region.h"
+#include "engine/ui/canvas.h"
 
 REGISTER_COMPONENT(DragSkillButton)
 REGISTER_COMPONENT(SkillBtnJoyStick)
@@ -32,8 +33,11 @@ Routine DragSkillButton::WaitLongPress() {
 }
 
 void DragSkillButton::OnDrag(PointerEvent& event) {
+  if (!IsDown()) return;
+  // Phones have more pixels than a small screen, but they lie closer together. So a thumb slips over more of them.
+  float morePixels = std::max(1.f, Canvas::PixelsPerUnit());
   // A press that has become a drag stays one, even if the finger comes back.
-  if (!IsDown() || (!IsDrag && !IsDraging(&event, myDragThreshold))) return;
+  if (!IsDrag && !IsDraging(&event, myDragThreshold * morePixels * morePixels)) return;
   IsDrag = true;
   if (mySkillJoyStick) mySkillJoyStick->OnDrag(event);
   if (myCancelSkillRegion) myCancelSkillRegion->OnDrag(event);

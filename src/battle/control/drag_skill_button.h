@@ -28,7 +28,7 @@ class SkillBtnJoyStick : public Component {
 // press.
 class DragSkillButton : public DownUpButton, public IDragHandler {
  public:
-  float myDragThreshold = 10;  // pixels, squared
+  float myDragThreshold = 10;  // pixels of a screen up to 1280 x 720, squared
   Weak<SkillBtnJoyStick> mySkillJoyStick;
   Weak<CancelSkillRegion> myCancelSkillRegion;
 

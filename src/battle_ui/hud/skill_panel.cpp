@@ -24,6 +24,12 @@ static bool IsCarryingCharacter(MyCharacter& character) {
   return character.myActionAgent->IsCurrentActionType(MyActionType::CatchCharacter);
 }
 
+// Whether the character holds somebody, in his arms or in the net that he carries.
+static bool HoldsSomebody(MyCharacter& character) {
+  auto* net = dynamic_cast<WeaponCatch*>(character.myEquipAgent->myWeapon.get());
+  return IsCarryingCharacter(character) || (net && net->myCatchCharacter);
+}
+
 static bool CanBeCanceled(const SkillInfo& skill) { return !skill.IsSkillDown || skill.CanCancel; }
 
 void SkillPanel::Created() {
@@ -204,6 +210,9 @@ void SkillPanel::UpdateActive(Control control) {
 }
 
 void SkillPanel::OnActionStart(BaseAction& action) {
+  // The hero has thrown by himself whom he held. The press does nothing more, so its marks go.
+  if (action.myType() == MyActionType::Throw && myThrowsCaught)
+    IndicateManager::Instance()->HideIndicate(/*force=*/true);
   if (action.myType() != MyActionType::Aim) return;
   ShowAimButtons(true);
   // The record of an aiming names the weapon. If that can't be found, or a faulty message has brought another record,
@@ -274,6 +283,7 @@ void SkillPanel::MyBtnA_OnDown(PointerEvent& e) {
   IndicateManager::Instance()->ShowIndicateDelay(weapon ? weapon->myWeaponEntity()->GetThrowSkillId() : 0, myBtnA,
                                                  myCancelRegion);
   myCancelRegion->ShowDelay(e);
+  myThrowsCaught = HoldsSomebody(*character);
   OnBtnADown(e);
 }
 
@@ -284,14 +294,15 @@ void SkillPanel::MyBtnA_OnDrag(PointerEvent& e) {
   auto weapon = character->myEquipAgent->myWeapon;
   // The marks on the ground show what the button will do: throw what is in hand, or else roll and pick something up.
   int32_t skillId = character->Info().RollPickSkill;
-  if (IsCarryingCharacter(*character)) {
+  if (HoldsSomebody(*character)) {
     skillId = indicators->myThrowCharacterSkillId;
     // The hero throws whoever he has held for long enough by himself, and where he looks. So he looks along the mark.
-    myAimsCaught = true;
+    myThrowsCaught = true;
     auto drag = e.position - e.pressPosition;
     if (auto turn = JoystickTurnMsg::Instance()) turn->OnTurn({drag.x, 0, drag.y});
-  } else if (myAimsCaught) {
-    return indicators->HideIndicate();  // The hero has thrown the foe by himself. Now the press does nothing more.
+  } else if (myThrowsCaught) {
+    return indicators->HideIndicate(
+        /*force=*/true);  // The hero has thrown the foe by himself. Now the press does nothing more.
   } else if (weapon) {
     skillId = weapon->myWeaponEntity()->GetThrowSkillId();
   }
@@ -300,7 +311,8 @@ void SkillPanel::MyBtnA_OnDrag(PointerEvent& e) {
 }
 
 void SkillPanel::MyBtnA_OnUp(PointerEvent& e) {
-  bool hasTurned = std::exchange(myAimsCaught, false);
+  bool hasTurned = myThrowsCaught && myBtnA->IsDrag;
+  myThrowsCaught = false;
   if (auto turn = JoystickTurnMsg::Instance(); turn && hasTurned) turn->OnTurnEnd();
   if (!MeManager::MainControlCharacter()) return;
   if (auto indicators = IndicateManager::Instance()) indicators->HideIndicate();

@@ -111,6 +111,6 @@ class SkillPanel : public SceneInstance<SkillPanel, GameUIBase> {
   int32_t myHideCounts[ControlCount] = {};
   std::vector<std::pair<Weak<Node>, Text>> myControlsToReveal;  // newly unlocked controls that wait to be shown
   bool mySkillEnable = true;
-  bool myAimsCaught = false;  // The drag of button A aims somebody whom the hero holds, or held when it began.
+  bool myThrowsCaught = false;  // Button A is pressed to throw somebody whom the hero holds, or has held meanwhile.
   Subscriptions mySubscriptions, myBtnEvents;
 };

@@ -13,6 +13,7 @@
 #include "battle_ui/hud/cancel_skill_region.h"
 #include "battle_ui/hud/skill_panel.h"
 #include "engine/audio.h"
+#include "engine/draw/screen.h"
 #include "game_server/ids.h"
 #include "game_server/modes.h"
 #include "model/moving_entities.h"
@@ -274,11 +275,16 @@ TEST_F(Steering, AThumbMaySlipBeforeItsPressIsADrag) {
   constexpr float kDefault = 10;  // pixels, squared, as all thresholds here
   auto button = SkillPanel::Instance()->myBtnB->node->Get<DragSkillButton>();
   float own = button->myDragThreshold;
-  for (auto [threshold, move, drags] : {std::tuple{own, Vector2{8, 8}, false},
-                                        {own, {12, 12}, true},
-                                        {kDefault, {3, 0}, false},
-                                        {kDefault, {2, 3}, true},
-                                        {kDefault, {4, 0}, true}}) {
+  const Vector2 small{1280, 720}, large{2560, 1440};  // A large screen has twice as many pixels in the same width.
+  for (auto [screen, threshold, move, drags] : {std::tuple{small, own, Vector2{8, 8}, false},
+                                                {small, own, {12, 12}, true},
+                                                {small, kDefault, {3, 0}, false},
+                                                {small, kDefault, {2, 3}, true},
+                                                {small, kDefault, {4, 0}, true},
+                                                {large, own, {16, 16}, false},
+                                                {large, own, {24, 24}, true}}) {
+    Screen::Resize(static_cast<int>(screen.x), static_cast<int>(screen.y));
+    Step();
     button->myDragThreshold = threshold;
     auto finger = CenterOf(*button->node);
     Input::Press(finger);
