@@ -138,7 +138,7 @@ void MyGameBall::InitImpl() {
     WindowManager::Instance()->OnWindowClosed.Add(this, &MyGameBall::OnWindowClosed);
   // In football a finger may slip farther on the attack button (myBtnB) than in other modes before its tap becomes a
   // drag. This isn't put back at the end, as the button goes with the match.
-  constexpr float kTapMaySlip = 20;  // pixels; the button compares the squares
+  constexpr float kTapMaySlip = 20;  // pixels of a small screen; the button compares the squares
   if (auto panel = SkillPanel::Instance()) panel->myBtnB->myDragThreshold = kTapMaySlip * kTapMaySlip;
   // The shadows are set for the whole program, so Destroyed puts them back.
   myUsualShadows = DrawQuality::shadowDistance;
@@ -245,14 +245,17 @@ void MyGameBall::OnDefenceSuccess(int32_t characterId) {
   BattleMsgManager::Instance()->ShowMsg(LanguageManager::GetText(text, defender->Name));
 }
 
-// The spectators near the character with the ball cheer. Those of the other quarters, and all of them while nobody has
-// the ball, go on as they were.
 void MyGameBall::EachFrame() {
   // Shadows reach a little beyond the player, wherever the camera stands. The player can set how far away that is.
   constexpr float kShadowsPerDistance = 1.5f;
   if (myUsualShadows > 0)
     DrawQuality::shadowDistance = kShadowsPerDistance * FollowCameraController::Instance()->GetCurrentSetting().dist;
+  LetFansCheer();
+}
 
+// The spectators near the character with the ball cheer. Those of the other quarters, and all of them while nobody has
+// the ball, go on as they were.
+void MyGameBall::LetFansCheer() {
   if (!myBall || !myBall->myOwner || !myMatch.To<GameTeamBall>().IsStarted) return;
   auto carrierPosition = myBall->myOwner->node->Position();
   // Each quarter of the field has its group. They go around it, from the one where x and z are above 0.
@@ -309,7 +312,8 @@ bool MyGameChiji::IsDecided() {
 void MyGameChiji::EachFrame() {
   if (myInited && myMatch->Started && !myEnd && !IsDecided()) UpdatePosionObj();
 
-  // Somebody may have overtaken the leader, or drawn level with him. The mini-map then marks him, too.
+  // The leaders may be others than before: somebody has overtaken them or drawn level, or one of them has fallen. The
+  // mini-map then marks them anew.
   int32_t maxExp = CalcExpMaxExp();
   List<int32_t> leaders;
   for (auto& character : myCharacters)

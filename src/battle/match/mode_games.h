@@ -63,6 +63,7 @@ class MyGameBall : public MyGame {
   void OnGoal(int32_t characterId, int32_t cheerActionId, int32_t winner);
   void OnMatchEnd(int32_t winner);
   void OnDefenceSuccess(int32_t characterId);
+  void LetFansCheer();
   void ShowWinScreenAim();
   void HideEntrance();
 
