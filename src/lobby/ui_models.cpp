@@ -322,11 +322,12 @@ void ModelView::Enabled() {
 // Gives the camera a picture of the node's size to draw into. Only then can the stage be shown, so Slot and Enabled
 // call this, too.
 void ModelView::Resized() {
-  constexpr float kLargest = 1024;  // pixels
+  // More would take too much memory. The picture of a larger view is made smaller, and stretched.
+  constexpr float kMostPixels = 2'250'000;
   if (!myStage || !IsActive()) return;
 
   Vector2 size = node->rect->Size() * Canvas::PixelsPerUnit();
-  size = size * std::min(1.f, kLargest / std::max({size.x, size.y, 1.f}));
+  size = size * std::min(1.f, std::sqrt(kMostPixels / std::max(size.x * size.y, 1.f)));
   int width = std::max(1, static_cast<int>(size.x));
   int height = std::max(1, static_cast<int>(size.y));
 
