@@ -301,8 +301,8 @@ void SkillPanel::MyBtnA_OnDrag(PointerEvent& e) {
     auto drag = e.position - e.pressPosition;
     if (auto turn = JoystickTurnMsg::Instance()) turn->OnTurn({drag.x, 0, drag.y});
   } else if (myThrowsCaught) {
-    return indicators->HideIndicate(
-        /*force=*/true);  // The hero has thrown the foe by himself. Now the press does nothing more.
+    // The hero has thrown the foe by himself. Now the press does nothing more.
+    return indicators->HideIndicate(/*force=*/true);
   } else if (weapon) {
     skillId = weapon->myWeaponEntity()->GetThrowSkillId();
   }
