@@ -637,6 +637,8 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
   void Play(float seconds) override {
     myTimeLeft = game.TotalTime - seconds;
     bool isHigh = myBall->Pos().y > kBarHeight;
+    // A rider has no hand free. Whoever gets on a mount with the ball loses it as by a blow.
+    if (myBall->owner && myBall->owner->mount) FighterAttacked(*myBall->owner);
     if (!myBall->owner && !isHigh) TryGiveBall();
     if (myBall->owner && myBall->owner != myCarrier) NoteCarrier(*myBall->owner);
     for (int32_t side : {0, 1}) {
@@ -721,7 +723,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
   Fighter* myPasser = nullptr;   // the mate who had it before him; null if it wasn't a mate
   Fighter* myCaller = nullptr;   // the last player who has called for it
   int32_t myCallTime = 0;
-  int32_t myLoseTime = 0;  // when somebody last lost the ball to a blow
+  int32_t myLoseTime = 0;  // when somebody last lost the ball without a kick
   float myTimeLeft = 0;    // seconds of play
   bool myIsOvertime = false;
 };
