@@ -85,8 +85,10 @@ void Fighter::SetOffSkill(int32_t skillId, Vector3 target, WeaponBody* with) {
 int32_t Fighter::Attack(const Aim& aim) {
   // It throws the foe or the useless weapon that it holds.
   if (myCaught || (weapon && weapon->IsSpent())) return ThrowOrPickUp(aim);
-  if (weapon && weapon->Doing(Type::WeaponCover)) {  // It comes out of the weapon in which it hides.
-    weapon->EndAction(Type::WeaponCover);
+  if (auto* hiding = weapon ? weapon->Doing(Type::WeaponCover) : nullptr) {
+    // It comes out of the weapon in which it hides. The second of two quick taps mustn't take it out again at once.
+    constexpr float kTapTime = 0.4f;  // seconds
+    if (match.SecondsSince(hiding->record->RelativeStartTime) >= kTapTime) weapon->EndAction(Type::WeaponCover);
     return 0;
   }
   auto& skill = AttackSkill();

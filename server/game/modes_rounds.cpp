@@ -225,6 +225,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     if (fighter.Doing(Type::PlaceC4) || fighter.Doing(Type::DisposeC4)) return;
 
     fighter.StopAtOnce();
+    fighter.EndAction(Type::Covered);  // In his barrel nobody would see him, and no blow would stop him.
     bool plants = !myBomb->isPlanted;
     float timeToDefuse = game.GetTool(fighter.self) ? info.QuickDisposeTime : info.DisposeTime;
     auto& work = plants ? fighter.StartAction(New<PlaceC4ActionEntity>(), info.PlaceTime)

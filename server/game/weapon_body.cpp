@@ -693,7 +693,7 @@ void WeaponBody::Step() {
 
 float WeaponBody::Appeal(const Fighter& robot) const {
   // The numbers are metres that the robot would walk for it.
-  if (!CanBeTakenBy(robot) || !robot.info.CanPickWeapon || IsSpent() || IsBall()) return 0;
+  if (!CanBeTakenBy(robot) || !robot.info.CanPickWeapon || IsSpent() || IsBall() || IsCover()) return 0;
   if (!robot.weapon) return 14;
   bool wantsSpare = !robot.spareWeapon && robot.CanCarryTwo() && robot.weapon->ClassId() != ClassId();
   return wantsSpare ? 7 : 0;

@@ -22,6 +22,8 @@ class WeaponBody : public BodyOf<WeaponEntity, WeaponInfo> {
 
   bool IsOnGround() const;
   bool IsBall() const { return info.EntityType == EntityType::WeaponBall; }
+  // Its owner can hide in it, but not strike with it.
+  bool IsCover() const { return info.EntityType == EntityType::WeaponCover; }
   bool IsSpent() const;     // It can only be thrown.
   bool IsWhole() const;     // No part of it is in the air.
   bool IsReady() const;     // It can strike or shoot: it has cooled down and is loaded.

@@ -469,6 +469,17 @@ TEST_F(Weapons, TheAttackButtonLeavesTheBarrel) {
   EXPECT_FALSE(me->Doing(Covered));
   press();
   EXPECT_TRUE(me->Doing(Covered));
+
+  for (float pause : {0.05f, 0.2f}) {  // The second tap comes before he is inside, and just after it.
+    Arm(kBarrel, 6);
+    for (int tap = 0; tap < 2; ++tap) {
+      me->PressAttack(aim);
+      me->ReleaseAttack(aim, /*canceled=*/false);
+      Wait(pause);
+    }
+    Wait(1);
+    EXPECT_TRUE(me->Doing(Covered)) << pause;
+  }
 }
 
 TEST_F(Weapons, WhatFliesComesOutOfAPortal) {
