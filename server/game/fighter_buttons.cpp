@@ -288,6 +288,8 @@ int32_t Fighter::PickSpare(WeaponBody& arm) {
 int32_t Fighter::Catch(Fighter& other, WeaponBody* net) {
   if (!other.Alive() || !other.info.CanBePicked || !other.CanBeMoved() || other.Evades() || myCaught)
     return ErrCode::CHARACTER_CANNOT_BE_PICKED;
+  EndAction(Type::Hide);  // Whoever catches somebody is seen again.
+
   constexpr float kHoldTime = 1.6f;  // seconds
   // The fighter's properties can make it last longer. The factor only counts for stuns and knock-downs.
   float holdTime = Formula::GetTime(PropsOf(*this, net), net ? Type::WeaponCatchCharacter : Type::CatchCharacter,
