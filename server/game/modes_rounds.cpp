@@ -637,9 +637,9 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
 
   void Play(float seconds) override {
     myTimeLeft = game.TotalTime - seconds;
-    bool isHigh = myBall->Pos().y > kBarHeight;
     // A rider has no hand free. Whoever gets on a mount with the ball loses it as by a blow.
     if (myBall->owner && myBall->owner->mount) FighterAttacked(*myBall->owner);
+    bool isHigh = myBall->Pos().y > kBarHeight;
     if (!myBall->owner && !isHigh) TryGiveBall();
     if (myBall->owner && myBall->owner != myCarrier) NoteCarrier(*myBall->owner);
     for (int32_t side : {0, 1}) {

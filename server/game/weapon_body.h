@@ -61,9 +61,10 @@ class WeaponBody : public BodyOf<WeaponEntity, WeaponInfo> {
   void SpendBullets(int32_t bullets);
   // Call it when a shot is over: it acts after the last one of a magazine.
   void ReloadIfEmpty();
-  void Refill();                                // gives it full magazines, if it takes bullets
-  void Discharge();                             // takes the energy that a charged strike costs
-  bool TryBlock(Vector3 from, int32_t damage);  // A shield takes a blow in its owner's place. False when it can't.
+  void Refill();     // gives it full magazines, if it takes bullets
+  void Discharge();  // takes the energy that a charged strike costs
+  // A shield takes a blow in its owner's place. False when it can't.
+  bool TryBlock(const Blow& blow, int32_t damage);
 
   float HitRadius() const override;  // above 0 only for one that can be broken and lies on the ground
   void TakeBlow(const Blow& blow) override;

@@ -106,7 +106,7 @@ TEST_F(Weapons, EachKitChangesWhatItsPageSays) {
     Wait(1.5);
     auto& lid = dynamic_cast<WeaponShield&>(Seen());
     EXPECT_EQ(lid.GetShieldQuality(), holds);
-    EXPECT_TRUE(me->weapon->TryBlock(foe->Pos(), 500));
+    EXPECT_TRUE(me->weapon->TryBlock({.source = *foe, .skill = sim::SkillOf(kPunch), .from = foe->Pos()}, 500));
     Wait(0.3);
     EXPECT_NEAR(lid.GetShieldQuality(), holds - 490, 9);  // The lid mends by 60 a second.
   }
