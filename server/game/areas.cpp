@@ -54,6 +54,13 @@ void HideFighter(Area& area, Fighter& fighter, const Ref<Record>& record, int32_
   fighter.StartAction(record).onStep = [&](float) { return area.gone || !area.Holds(fighter) ? kDone : kGoesOn; };
 }
 
+// Grass and smoke. They don't hide who holds a foe: otherwise the foe would be seen in the air, held by nobody.
+class HidingPlace : public Area {
+ public:
+  using Area::Area;
+  bool Holds(const Fighter& fighter) const override { return Area::Holds(fighter) && !fighter.HoldsFoe(); }
+};
+
 class Roof : public Area {
  public:
   Roof(Match& match, int32_t classId, Vector3 pos, Quaternion rot, const RoofRegionInfo& info)
@@ -70,10 +77,10 @@ class Roof : public Area {
 // ---- grass
 
 // Some grass is planted by a fighter. It may stand for a while only, and hide nobody but his own side.
-class Grass : public Area {
+class Grass : public HidingPlace {
  public:
   Grass(Match& match, int32_t classId, Vector3 pos, Quaternion rot, const GrassInfo& info)
-      : Area(match, classId, pos, rot, info.PhyList, HideInGrass(info)) {
+      : HidingPlace(match, classId, pos, rot, info.PhyList, HideInGrass(info)) {
     if (info.DestroyTime <= 0) return;  // This grass stands for ever.
 
     constexpr float kFadeTime = 0.5f;  // Clients still show it for this time.
@@ -299,10 +306,10 @@ void TakeWeapon(Area& bin, Fighter& fighter) {
 // ---- smoke and rings
 
 // Hides the fighters within until it has blown away.
-class Smoke : public Area {
+class Smoke : public HidingPlace {
  public:
   Smoke(Match& match, int32_t classId, Vector3 pos, Quaternion rot, const SmokeRegionInfo& info)
-      : Area(match, classId, pos, rot, {info.PhyInfo}, HideInSmoke(info.ActionId)) {
+      : HidingPlace(match, classId, pos, rot, {info.PhyInfo}, HideInSmoke(info.ActionId)) {
     auto& self = entity.To<SmokeRegionEntity>();
     self.Scale = 1;  // as large as authored
     self.DestroyTime = info.DestroyTime;

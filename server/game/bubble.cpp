@@ -5,6 +5,7 @@
 #include "model/item_actions.h"
 #include "model/skill_steps.h"
 #include "model/status_actions.h"
+#include "server/game/mode.h"
 
 namespace sim {
 
@@ -101,6 +102,7 @@ void Bubble::Trap(Fighter& foe) {
     foe.AnnouncePose();
     foe.TakeBlow({.source = myCaster, .skill = SkillOf(info.BrokenSkillId), .from = myCaster.Pos()});
   };
+  match.mode->FighterAttacked(foe);  // As a grip does, the bubble counts as an attack.
 }
 
 }  // namespace sim

@@ -248,7 +248,7 @@ bool Fighter::TakeDamage(const Blow& blow, int32_t damage) {
   }
   // The shield in his hand comes first, and then that of a status.
   int32_t shieldDamage = Formula::SHIELD_DAMAGE(damage, blow.Props(), hit.DamageType);
-  if (hit.CanBlockByShield && weapon && weapon->TryBlock(blow.from, shieldDamage)) return false;
+  if (hit.CanBlockByShield && weapon && weapon->TryBlock(blow, shieldDamage)) return false;
   damage = std::min(ReduceByShields(damage, hit.DamageType, blow.Props()), self.Hp());
   AnnounceHit(blow, damage);
   // With `toExp`, health above the most would give experience.

@@ -151,6 +151,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
 
   // Holds a foe for a moment, with a net or by hand (null), and then throws him.
   int32_t Catch(Fighter& other, WeaponBody* net = nullptr);
+  bool HoldsFoe() const { return myCaught != nullptr; }
   int32_t CatchByHand(Fighter& other);  // The same at its player's wish: it costs energy, and has to cool down.
 
   // ---- what happens to it

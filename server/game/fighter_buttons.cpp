@@ -85,8 +85,10 @@ void Fighter::SetOffSkill(int32_t skillId, Vector3 target, WeaponBody* with) {
 int32_t Fighter::Attack(const Aim& aim) {
   // It throws the foe or the useless weapon that it holds.
   if (myCaught || (weapon && weapon->IsSpent())) return ThrowOrPickUp(aim);
-  if (weapon && weapon->Doing(Type::WeaponCover)) {  // It comes out of the weapon in which it hides.
-    weapon->EndAction(Type::WeaponCover);
+  if (auto* hiding = weapon ? weapon->Doing(Type::WeaponCover) : nullptr) {
+    // It comes out of the weapon in which it hides. The second of two quick taps mustn't take it out again at once.
+    constexpr float kTapTime = 0.4f;  // seconds
+    if (match.SecondsSince(hiding->record->RelativeStartTime) >= kTapTime) weapon->EndAction(Type::WeaponCover);
     return 0;
   }
   auto& skill = AttackSkill();
@@ -286,6 +288,8 @@ int32_t Fighter::PickSpare(WeaponBody& arm) {
 int32_t Fighter::Catch(Fighter& other, WeaponBody* net) {
   if (!other.Alive() || !other.info.CanBePicked || !other.CanBeMoved() || other.Evades() || myCaught)
     return ErrCode::CHARACTER_CANNOT_BE_PICKED;
+  EndAction(Type::Hide);  // Whoever catches somebody is seen again.
+
   constexpr float kHoldTime = 1.6f;  // seconds
   // The fighter's properties can make it last longer. The factor only counts for stuns and knock-downs.
   float holdTime = Formula::GetTime(PropsOf(*this, net), net ? Type::WeaponCatchCharacter : Type::CatchCharacter,

@@ -225,6 +225,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     if (fighter.Doing(Type::PlaceC4) || fighter.Doing(Type::DisposeC4)) return;
 
     fighter.StopAtOnce();
+    fighter.EndAction(Type::Covered);  // In his barrel nobody would see him, and no blow would stop him.
     bool plants = !myBomb->isPlanted;
     float timeToDefuse = game.GetTool(fighter.self) ? info.QuickDisposeTime : info.DisposeTime;
     auto& work = plants ? fighter.StartAction(New<PlaceC4ActionEntity>(), info.PlaceTime)
@@ -636,6 +637,8 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
 
   void Play(float seconds) override {
     myTimeLeft = game.TotalTime - seconds;
+    // A rider has no hand free. Whoever gets on a mount with the ball loses it as by a blow.
+    if (myBall->owner && myBall->owner->mount) FighterAttacked(*myBall->owner);
     bool isHigh = myBall->Pos().y > kBarHeight;
     if (!myBall->owner && !isHigh) TryGiveBall();
     if (myBall->owner && myBall->owner != myCarrier) NoteCarrier(*myBall->owner);
@@ -721,7 +724,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
   Fighter* myPasser = nullptr;   // the mate who had it before him; null if it wasn't a mate
   Fighter* myCaller = nullptr;   // the last player who has called for it
   int32_t myCallTime = 0;
-  int32_t myLoseTime = 0;  // when somebody last lost the ball to a blow
+  int32_t myLoseTime = 0;  // when somebody last lost the ball without a kick
   float myTimeLeft = 0;    // seconds of play
   bool myIsOvertime = false;
 };

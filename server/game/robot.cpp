@@ -264,7 +264,8 @@ bool Robot::TryThrow(Fighter& foe, float gap) {
     chance = 0.4f;
   else if (foe.self.HpPercent() < 0.2f)
     chance = 0.3f;
-  bool throws = me.weapon->IsSpent() || match.Chance(chance * mySettings.ThrowFactor);
+  bool isOfNoUse = me.weapon->IsSpent() || me.weapon->IsCover();
+  bool throws = isOfNoUse || match.Chance(chance * mySettings.ThrowFactor);
   return throws && me.ThrowOrPickUp(AimAt(foe)) == 0;
 }
 

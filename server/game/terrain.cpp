@@ -129,11 +129,13 @@ void Terrain::Affect(Fighter& fighter) {
   auto info = fighter.CanBeHit() ? InfoOf(cell) : nullptr;
   bool inGrass = info && GameGridTerrain::IsGrass(info->Type);
 
-  // A fighter hides in one cell at a time. Who rides, is held or flies through the air doesn't begin to.
+  // A fighter hides in one cell at a time. Who rides, is held or flies through the air doesn't begin to, and who holds
+  // a foe is seen as long as he does.
   auto hiding = HidingInCell(fighter);
-  if (!hiding || !inGrass || hiding->Grid != cell) {
+  bool canHide = inGrass && !fighter.HoldsFoe();
+  if (!hiding || !canHide || hiding->Grid != cell) {
     if (hiding) fighter.EndAction(hiding->Cookie, /*broken=*/false);
-    if (inGrass && fighter.CanBeMoved() && !fighter.Doing(MyActionType::GrassHide))
+    if (canHide && fighter.CanBeMoved() && !fighter.Doing(MyActionType::GrassHide))
       fighter.StartAction<GridTerrainGrassHideActionEntity>([&](auto& it) { it.Grid = cell; });
   }
 

@@ -645,11 +645,11 @@ void WeaponBody::Discharge() {
 // ---- shields
 
 // A shield takes what comes from ahead while its owner's hands are free.
-bool WeaponBody::TryBlock(Vector3 from, int32_t damage) {
+bool WeaponBody::TryBlock(const Blow& blow, int32_t damage) {
   constexpr float kLeastCosine = 0.35f;  // the cosine of the angle between its owner's view and the blow
   auto shield = entity.As<WeaponShieldEntity>();
   if (!shield || !IsReady() || !owner->Can(Type::MovableSkill)) return false;
-  if (Vector3::Dot(Ahead(owner->Rot()), Towards(owner->Pos(), from)) < kLeastCosine) return false;
+  if (Vector3::Dot(Ahead(owner->Rot()), Towards(owner->Pos(), blow.from)) < kLeastCosine) return false;
 
   // Its strength comes back with time. When it is used up, the shield is broken for a while, and as good as new then.
   float rest = match.SecondsSince(shield->RelativeLastDamageTime);
@@ -672,6 +672,8 @@ bool WeaponBody::TryBlock(Vector3 from, int32_t damage) {
     msg.Quality = strengthLeft;
     msg.CD = pause;
   });
+  // Clients let a bubble fly on until they hear whom it has hit. Here that is the shield, which isn't hurt.
+  if (!blow.Hit().DestroyTriggerNames.empty()) AnnounceHit(blow, /*value=*/0);
   return true;
 }
 
@@ -693,7 +695,7 @@ void WeaponBody::Step() {
 
 float WeaponBody::Appeal(const Fighter& robot) const {
   // The numbers are metres that the robot would walk for it.
-  if (!CanBeTakenBy(robot) || !robot.info.CanPickWeapon || IsSpent() || IsBall()) return 0;
+  if (!CanBeTakenBy(robot) || !robot.info.CanPickWeapon || IsSpent() || IsBall() || IsCover()) return 0;
   if (!robot.weapon) return 14;
   bool wantsSpare = !robot.spareWeapon && robot.CanCarryTwo() && robot.weapon->ClassId() != ClassId();
   return wantsSpare ? 7 : 0;

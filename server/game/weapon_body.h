@@ -22,6 +22,8 @@ class WeaponBody : public BodyOf<WeaponEntity, WeaponInfo> {
 
   bool IsOnGround() const;
   bool IsBall() const { return info.EntityType == EntityType::WeaponBall; }
+  // Its owner can hide in it, but not strike with it.
+  bool IsCover() const { return info.EntityType == EntityType::WeaponCover; }
   bool IsSpent() const;     // It can only be thrown.
   bool IsWhole() const;     // No part of it is in the air.
   bool IsReady() const;     // It can strike or shoot: it has cooled down and is loaded.
@@ -59,9 +61,10 @@ class WeaponBody : public BodyOf<WeaponEntity, WeaponInfo> {
   void SpendBullets(int32_t bullets);
   // Call it when a shot is over: it acts after the last one of a magazine.
   void ReloadIfEmpty();
-  void Refill();                                // gives it full magazines, if it takes bullets
-  void Discharge();                             // takes the energy that a charged strike costs
-  bool TryBlock(Vector3 from, int32_t damage);  // A shield takes a blow in its owner's place. False when it can't.
+  void Refill();     // gives it full magazines, if it takes bullets
+  void Discharge();  // takes the energy that a charged strike costs
+  // A shield takes a blow in its owner's place. False when it can't.
+  bool TryBlock(const Blow& blow, int32_t damage);
 
   float HitRadius() const override;  // above 0 only for one that can be broken and lies on the ground
   void TakeBlow(const Blow& blow) override;

@@ -95,6 +95,21 @@ TEST_F(HarborBomb, AfterABlowPlantingBeginsAnewWhileTheButtonIsHeld) {
   EXPECT_EQ(Bombs().PlaceC4CountDict.Get(Me().Id), 1);
 }
 
+TEST_F(HarborBomb, NobodyPlantsFromWithinABarrel) {
+  ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(kBombMatch)));
+  StopRobots();
+  GoToSite();
+  auto& me = MyFighter();
+  me.ReceiveGear(kBarrel);
+  me.ReleaseAttack({me.Rot()}, /*canceled=*/false);
+  Wait(1);
+  ASSERT_TRUE(me.Doing(MyActionType::Covered));
+  OperBtnActionDown::DoOperation();
+  Wait(1);
+  EXPECT_TRUE(me.Doing(MyActionType::PlaceC4));
+  EXPECT_FALSE(me.Doing(MyActionType::Covered));
+}
+
 TEST_F(HarborBomb, OnlyPlayersComeBackToLife) {
   constexpr int32_t kLever = 12004;  // The lever's skill brings a helper.
   constexpr double kReliveTime = 7;  // seconds until an attacker is back

@@ -8,6 +8,7 @@
 #include "battle/skills/indicate_info.h"
 #include "battle/skills/indicate_manager.h"
 #include "battle/skills/skill_indicate.h"
+#include "battle/skills/skill_scenario.h"
 #include "collection/hero_level_manager.h"
 #include "model/action_path.h"
 #include "model/game_entity_manager.h"
@@ -326,6 +327,26 @@ TEST_F(Duel, AShieldGuardsTheFrontAndComesBackWhenItIsThrown) {
     EXPECT_GT(Lost(*foe), 0);
     EXPECT_EQ(Shown(*me).Weapon > 0, weapon == kPotLid);
   }
+}
+
+TEST_F(Duel, ABubbleBurstsAtTheLidThatStopsIt) {
+  LineUp(kBran, 3, kBubbleGun);
+  foe->ReceiveGear(kPotLid);
+  me->PressAttack(aim);
+  Step();
+  me->ReleaseAttack(aim, /*canceled=*/false);
+  ASSERT_TRUE(WaitUntil([&] { return !Mine().All<sim::Cast>().empty(); }, 0.5));
+  auto bubble = [id = Mine().All<sim::Cast>()[0]->Id()] {
+    auto* shot = GameObjectManager::Find<SkillScenario>(id).get();
+    return shot && shot->GetNamedTrigger("bullet");
+  };
+  EXPECT_TRUE(WaitUntil(bubble, 0.1));
+  auto& lid = foe->weapon->entity.To<WeaponShieldEntity>();
+  ASSERT_TRUE(WaitUntil([&] { return lid.RelativeLastDamageTime > 0; }, 0.5));
+  Step();
+  SavePicture("bubble_at_lid");
+  EXPECT_FALSE(bubble());
+  EXPECT_EQ(Lost(*foe), 0);
 }
 
 TEST_F(Duel, EmptyHandsCarryAFoeAndThrowHim) {

@@ -172,6 +172,23 @@ TEST_F(RobotInNeed, RunsFromAFoeWhenItIsWeakAndComesAtHimElse) {
   }
 }
 
+TEST_F(RobotInNeed, ThrowsABarrelAndFetchesNone) {
+  LineUp(kBran, 5);
+  for (auto* fighter : {me, foe}) {  // away from his start
+    fighter->Place(fighter->Pos() + Vector3{14, 0, 0});
+    fighter->AnnouncePose();
+  }
+  foe->ReceiveGear(kBarrel);
+  auto& barrel = *foe->weapon;
+  foe->SetRobotControl(false);
+  foe->SetRobotControl(true);
+  EXPECT_TRUE(WaitUntil([&] { return !foe->weapon; }, 3));
+  for (int i = 0; i < 50; ++i) {
+    Wait(0.1);
+    EXPECT_NE(foe->weapon, &barrel);
+  }
+}
+
 TEST_F(RobotInNeed, DoesWhatItsSettingsListAsMuchAsItWeighs) {
   for (float weight : {0.f, 1.f}) {
     LineUp(kBran, 9);

@@ -264,6 +264,14 @@ TEST_F(Statuses, NobodyIsGrabbedOutOfARoll) {
   }
 }
 
+TEST_F(Statuses, WhoGrabsAFoeIsSeenAgain) {
+  LineUp(kSuri, 2);
+  ASSERT_EQ(me->UseSkill(0, aim), 0);
+  ASSERT_TRUE(WaitUntil([&] { return me->Doing(Hide) && foe->Doing(Stun) && me->Can(CatchCharacter); }, 2));
+  ASSERT_EQ(me->Catch(*foe), 0);
+  EXPECT_FALSE(me->Hidden());
+}
+
 TEST_F(Statuses, WhoHidesInACarrierIsFreeWhenItFalls) {
   LineUp(kMika, 4);
   me->Attach(*foe, 60);

@@ -132,6 +132,30 @@ TEST_F(AuthoredGround, BothTheMapsOwnGrassAndABushHideSomebody) {
   EXPECT_EQ(At(kLawn), Grass);
 }
 
+TEST_F(AuthoredGround, WhoHoldsAFoeIsSeenInGrassUntilHeThrowsHim) {
+  constexpr int32_t kBush = 1800;
+  constexpr Vector3 kBesideTheLawn{-15, 0, 4};
+  Mine().Spawn(kBush, kBesideTheLawn);
+  auto& holder = **std::ranges::find_if(Mine().fighters, [&](auto* it) { return it->IsFoeOf(MyFighter()); });
+  for (auto place : {kLawn, kBesideTheLawn}) {
+    holder.Place(place);
+    holder.AnnouncePose();
+    StandAt(place + Vector3{0.5f, 0, 0});
+    ASSERT_TRUE(holder.Hidden());
+    ASSERT_EQ(holder.Catch(MyFighter()), 0);
+    for (int i = 0; i < 10; ++i) {
+      Wait(0.1);
+      EXPECT_FALSE(holder.Hidden());
+    }
+    SavePicture(place == kLawn ? "held_on_the_lawn" : "held_in_the_bush");
+    EXPECT_TRUE(GameObjectManager::Find<MyCharacter>(holder.Id())->Visible());
+    Wait(2);
+    EXPECT_FALSE(holder.HoldsFoe());
+    EXPECT_TRUE(holder.Hidden());
+    MyFighter().self.SetHp(2000);
+  }
+}
+
 TEST_F(HarborGround, CellsHaveTheirObjectsOnlyNearTheCamera) {
   auto shown = [](Vector3 pos) {
     auto& grid = *MainGame().GridTerrain;

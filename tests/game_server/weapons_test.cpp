@@ -106,7 +106,7 @@ TEST_F(Weapons, EachKitChangesWhatItsPageSays) {
     Wait(1.5);
     auto& lid = dynamic_cast<WeaponShield&>(Seen());
     EXPECT_EQ(lid.GetShieldQuality(), holds);
-    EXPECT_TRUE(me->weapon->TryBlock(foe->Pos(), 500));
+    EXPECT_TRUE(me->weapon->TryBlock({.source = *foe, .skill = sim::SkillOf(kPunch), .from = foe->Pos()}, 500));
     Wait(0.3);
     EXPECT_NEAR(lid.GetShieldQuality(), holds - 490, 9);  // The lid mends by 60 a second.
   }
@@ -469,6 +469,17 @@ TEST_F(Weapons, TheAttackButtonLeavesTheBarrel) {
   EXPECT_FALSE(me->Doing(Covered));
   press();
   EXPECT_TRUE(me->Doing(Covered));
+
+  for (float pause : {0.05f, 0.2f}) {  // The second tap comes before he is inside, and just after it.
+    Arm(kBarrel, 6);
+    for (int tap = 0; tap < 2; ++tap) {
+      me->PressAttack(aim);
+      me->ReleaseAttack(aim, /*canceled=*/false);
+      Wait(pause);
+    }
+    Wait(1);
+    EXPECT_TRUE(me->Doing(Covered)) << pause;
+  }
 }
 
 TEST_F(Weapons, WhatFliesComesOutOfAPortal) {
