@@ -30,8 +30,8 @@ static auto ListTournamentVideos(SpectatingService& service, const SpectatingSer
 }
 
 // The recorded matches that viewers like, with the best score first.
-static auto FindBestVideos(SpectatingService& service) {
-  auto best = service.FindListedVideos([](auto& video) {
+static auto FindBestVideos(SpectatingService& service, const Player& viewer) {
+  auto best = service.FindListedVideos(viewer, [](auto& video) {
     bool isPublic = video.LiveType != LiveType::None && video.LiveType != LiveType::PrivateLive;
     return isPublic && video.LikedCount > 0;
   });
@@ -40,16 +40,16 @@ static auto FindBestVideos(SpectatingService& service) {
 }
 
 // The request's number names one of the lists of recorded matches.
-static Ref<LVGameInfoListResponse> GetVideos(SpectatingService& service, const IntRequest& req) {
+static Ref<LVGameInfoListResponse> GetVideos(SpectatingService& service, const Player& viewer, const IntRequest& req) {
   using Op = OperPlayerVideoGetList;
   auto ofType = [&](LiveType type) {
-    return service.FindListedVideos([&](auto& video) { return video.LiveType == type; });
+    return service.FindListedVideos(viewer, [&](auto& video) { return video.LiveType == type; });
   };
   switch (req.Val) {
     case Op::Competition:
       return ListTournamentVideos(service, ofType(LiveType::Competition));
     case Op::Best:
-      return Listing(FindBestVideos(service));
+      return Listing(FindBestVideos(service, viewer));
     case Op::Match:
       return Listing(ofType(LiveType::Match));
     default:

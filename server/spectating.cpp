@@ -21,10 +21,16 @@ using sim::Match;
 
 // ---- the matches' place in the lists
 
+// Whether the player lets others watch his matches. He can change that at any time, also while he plays.
+static bool LetsOthersWatch(LocalServer& server, int32_t playerId) {
+  auto player = server.FindPlayer(playerId);  // null for a sample player of an earlier version
+  return !player || !player->RefuseObserve;
+}
+
 // Whether everybody may watch the match.
-static bool IsOpen(const Match& match) {
+static bool IsOpen(LocalServer& server, const Match& match) {
   return !match.order.isHidden &&
-         std::ranges::none_of(match.seats, [](auto& seat) { return seat.player->RefuseObserve; });
+         std::ranges::all_of(match.seats, [&](auto& seat) { return LetsOthersWatch(server, seat.Id()); });
 }
 
 static bool IsPublic(LiveType type) { return type != LiveType::None && type != LiveType::PrivateLive; }
@@ -194,10 +200,11 @@ SpectatingService::Videos SpectatingService::FindVideos(const std::function<bool
   return found;
 }
 
-SpectatingService::Videos SpectatingService::FindListedVideos(const std::function<bool(const LVGameInfo&)>& fits) {
+SpectatingService::Videos SpectatingService::FindListedVideos(const Player& viewer,
+                                                              const std::function<bool(const LVGameInfo&)>& fits) {
   return FindVideos([&](const LVGameInfo& video) {
     bool isListed = myRecent.contains(video.GameId) || IsSavedByPlayers(video);
-    return isListed && fits(video);
+    return isListed && MaySee(viewer, video) && fits(video);
   });
 }
 
@@ -207,8 +214,10 @@ LVGameInfo& SpectatingService::RequireVideo(int64_t rowId, const Player& viewer)
   return *found[0];
 }
 
-bool SpectatingService::MaySee(const Player& viewer, const LVGameInfo& video) {
-  return viewer.IsGM || IsPublic(video.LiveType) || video.IsPlayerInGame(viewer.Id);
+bool SpectatingService::MaySee(const Player& viewer, const LVGameInfo& video) const {
+  if (viewer.IsGM || video.IsPlayerInGame(viewer.Id) || video.LiveType == LiveType::Competition) return true;
+  return IsPublic(video.LiveType) &&
+         std::ranges::all_of(video.Players, [&](auto& entry) { return LetsOthersWatch(*server, entry.first); });
 }
 
 void SpectatingService::SaveReactions(const LVGameInfo& video) {
@@ -297,7 +306,7 @@ void SpectatingService::Record(const MatchResult& result) {
   AnnounceToViewers(match, MsgType::LIVE_OR_VIDEO_ENABLE_BULLET, WithValue<GameIntMsg>(kNoMoreComments));
   auto video = LiveOf(match);
   // A hidden match is in no list, so that only its players see it. A tournament's are always public.
-  if (!IsOpen(match) && video->LiveType != LiveType::Competition) video->LiveType = LiveType::None;
+  if (!IsOpen(*server, match) && video->LiveType != LiveType::Competition) video->LiveType = LiveType::None;
   video->RowId = ++saved.LastRowId;
   video->Version = VersionManager::GameRecordVersion;
   video->GameEndTime = DateTime::FromMilliseconds(result.endTime);
@@ -385,7 +394,7 @@ static auto GetLives(SpectatingService& service, RelationService& relations, Pla
   auto rep = New<LVGameInfoListResponse>();
   for (auto* match : service.RunningMatches()) {
     auto type = service.LiveOf(*match)->LiveType;
-    if (!IsOpen(*match) || !IsPublic(type)) continue;
+    if (!IsOpen(*service.server, *match) || !IsPublic(type)) continue;
     if (req.Val == Op::Match) {
       if (type == LiveType::Match) Add(*rep, service, *match);
     } else if (req.Val == Op::Friend) {
@@ -435,7 +444,7 @@ ANSWER(LIVE_SEARCH, SearchLives)
 // What is played in a private room is for those who are in it.
 static bool MayWatch(const TeamService& teams, const Player& viewer, const Match& match) {
   if (viewer.IsGM || match.order.listType == GameListType::Competition) return true;
-  if (match.order.listType != GameListType::Private) return IsOpen(match);
+  if (match.order.listType != GameListType::Private) return IsOpen(*teams.server, match);
   auto room = teams.TeamOf(viewer.Id);
   return room && std::ranges::any_of(match.order.seats, [&](auto& seat) { return seat.teamId == room->Id; });
 }

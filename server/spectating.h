@@ -39,12 +39,13 @@ class SpectatingService : public Service {
   // ---- recorded
 
   Videos FindVideos(const std::function<bool(const LVGameInfo&)>& fits);  // the newest first
-  // The same among those that the hall lists for everybody: the latest, and those that somebody has saved.
-  Videos FindListedVideos(const std::function<bool(const LVGameInfo&)>& fits);
+  // The same among those that the hall lists for the viewer: the latest, and those that somebody has saved.
+  Videos FindListedVideos(const Player& viewer, const std::function<bool(const LVGameInfo&)>& fits);
   // Refuses the request unless there is such a recording and the viewer may see it.
   LVGameInfo& RequireVideo(int64_t rowId, const Player& viewer);
-  // What was hidden or played in a private room is for those who played in it.
-  static bool MaySee(const Player& viewer, const LVGameInfo& video);
+  // What was hidden or played in a private room is for those who played in it. So is a match of somebody who lets
+  // nobody watch him now, unless it was a tournament's.
+  bool MaySee(const Player& viewer, const LVGameInfo& video) const;
   // Saves the comments and likes of a recorded match. Needed after each change of them.
   void SaveReactions(const LVGameInfo& video);
   // A player saves a recorded match, or gives it up. Its file then outlasts the server as long as somebody wants it.

@@ -512,7 +512,8 @@ COMMAND(GAME_SKILL_INDICATE, Indicate)
 
 // ---- watching others
 
-// The heroes that somebody may watch. Players watch their own side while it lasts.
+// The heroes that somebody may watch; there may be none. Players watch their own side while it lasts, and their rivals
+// after that. A side whose heroes will all be back still lasts: its players look at their own fall meanwhile.
 static std::vector<int32_t> WatchableHeroes(const Match& match, int32_t faction) {
   std::vector<int32_t> ownSide;
   std::vector<int32_t> all;
@@ -521,7 +522,7 @@ static std::vector<int32_t> WatchableHeroes(const Match& match, int32_t faction)
     all.push_back(fighter->Id());
     if (fighter->Faction() == faction) ownSide.push_back(fighter->Id());
   }
-  return ownSide.empty() ? all : ownSide;
+  return ownSide.empty() && match.mode->DeathIsFinal() ? all : ownSide;
 }
 
 static auto Observe(Match& match, Seat& seat, const IntArrayRequest& req) {

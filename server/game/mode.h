@@ -33,6 +33,8 @@ class Mode {
   // `killer` is null when nobody has hurt it lately. By default the dead come back if the game says so, and monsters
   // vanish.
   virtual void FighterDied(Fighter& dead, Fighter* killer);
+  // Whether players who have fallen stay out. Otherwise they come back while the others fight on.
+  virtual bool DeathIsFinal() const { return !match.info.ReliveWhileDie; }
   virtual int32_t KillMoney(const Fighter& dead) const;  // what its killer earns
   virtual bool MayTake(const Fighter&, const Pickup&) const { return true; }
   virtual void PickupOwnerChanged(Fighter&, Pickup&) {}  // The fighter has it from now on, or no longer.

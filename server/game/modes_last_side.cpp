@@ -293,7 +293,7 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
   }
 
  protected:
-  virtual bool DeathIsFinal() const { return true; }
+  bool DeathIsFinal() const override { return true; }
   GameChiji::Circle Circle() const { return game.GetSafeCircle(match.SecondsSince(game.RelativeStepStartTime)); }
 
  private:

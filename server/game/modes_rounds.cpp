@@ -175,6 +175,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     // With each time in a round he has to wait longer.
     ReliveIn(dead, game.GetReliveTime(dead.self), [this, &dead] { game.AddReliveTime(dead.self); });
   }
+  bool DeathIsFinal() const override { return !info.CanRelive; }
   int32_t Deeds(const Seat& seat) const override {
     return game.PlaceC4CountDict.Get(seat.Id()) + game.DisposeC4CountDict.Get(seat.Id());
   }

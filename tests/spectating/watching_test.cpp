@@ -7,6 +7,7 @@
 #include "battle/match/lobby_manager.h"
 #include "battle/objects/game_object_manager.h"
 #include "core/language_manager.h"
+#include "game_server/modes.h"
 #include "model/character_entity.h"
 #include "model/game_info.h"
 #include "presentation/follow_camera.h"
@@ -287,6 +288,62 @@ TEST_F(Watching, ALikeAfterTheEndShowsNobodyWhatIsHidden) {
   for (int32_t list : {OperPlayerVideoGetList::Recommend, OperPlayerVideoGetList::Best}) {
     EXPECT_TRUE(staff.SendRequest(ReqType::VIDEO_GET_LIST, list).data.To<LVGameInfoListResponse>().GameList.empty())
         << list;
+  }
+}
+
+TEST_F(Watching, WhoRefusesToBeWatchedIsSeenNoLonger) {
+  ASSERT_TRUE(EnterLobby());
+  auto video = Records(1);
+  auto& live = games.CreateMatch({.gameClassId = 1, .seats = {{101}}});
+  OtherMatchClient viewer(*this, "viewer");
+  auto errorOf = [&](int32_t reqType, const Payload& req) { return viewer.SendRequest(reqType, req).errCode; };
+  auto isListed = [&](int32_t reqType, int32_t list, int32_t gameId) {
+    auto reply = viewer.SendRequest(reqType, list);
+    return std::ranges::count(reply.data.To<LVGameInfoListResponse>().GameList, gameId, &LVGameInfo::GameId) > 0;
+  };
+  int32_t recorded = video->Players.begin()->first;
+  for (bool refuses : {false, true, false}) {
+    server.GetPlayerToChange(recorded).RefuseObserve = refuses;
+    EXPECT_EQ(isListed(ReqType::VIDEO_GET_LIST, OperPlayerVideoGetList::Recommend, video->GameId), !refuses);
+    EXPECT_EQ(errorOf(ReqType::PLAYER_ENTER_VIDEO, video->RowId),
+              refuses ? ErrCode::VIDEO_GAME_NOT_FOUND_OR_UNLOADED : 0);
+  }
+
+  server.GetPlayerToChange(101).RefuseObserve = true;  // while he plays
+  EXPECT_FALSE(isListed(ReqType::PLAYER_GET_LIVE_GAME_LIST, OperPlayerGetLiveGameList::Recommend, live.game->Id));
+  EXPECT_EQ(errorOf(ReqType::PLAYER_ENTER_LIVE_GAME, live.game->Id), ErrCode::GAME_NOT_EXISTS);
+}
+
+TEST_F(Watching, WhoOnlyWatchesReadsNoOrders) {
+  ASSERT_TRUE(EnterLobby());
+  auto& match = games.CreateMatch({.gameClassId = kStarMatch, .seed = 3});
+  ASSERT_TRUE(WaitUntil([&] { return match.phase == sim::Match::Phase::Playing; }, 60));
+  OperPlayerEnterLiveGame::DoOperation(match.game->Id);
+  ASSERT_TRUE(WaitFor("GameObserveUI"));
+  Wait(4);  // The goal is told first.
+  for (auto* fighter : {match.SeatOf(MeManager::MainObservePlayerId())->fighter, match.fighters.back()}) {
+    match.Announce<CharacterStarCompleteUpdateMsg>(MsgType::GAME_STAR_COMPLETE_UPDATE,
+                                                   [&](auto& msg) { msg.CharacterId = fighter->Id(); });
+    Wait(0.5);
+    SavePicture(Format("watched_stars_{0}", fighter->Faction()));
+    EXPECT_EQ(TextOf("Timer/Obj/Caption"), LanguageManager::GetText("hud_side_wins_in"));
+  }
+}
+
+TEST_F(Watching, WhoSeesHisOwnDuelAgainWaitsForNoHero) {
+  ASSERT_TRUE(EnterLobby());
+  auto& match = games.CreateMatch({.gameClassId = kTagDuel, .seats = {{101}}, .seed = 3});
+  ASSERT_TRUE(WaitUntil([&] { return match.phase == sim::Match::Phase::Playing; }, 60));
+  OperPlayerEnterLiveGame::DoOperation(match.game->Id);
+  ASSERT_TRUE(WaitFor("GameObserveUI"));
+  Me().Id = 101;  // as in a recording of the player's own match
+  auto& seat = *match.SeatOf(101);
+  for (int falls = 0; falls < 2; ++falls) {
+    auto& fallen = *seat.fighter;
+    fallen.Hurt(fallen.self.Hp() * 10);
+    Wait(1);
+    EXPECT_FALSE(FindVisible("SoloRelivePanel")) << falls;
+    ASSERT_TRUE(WaitUntil([&] { return seat.fighter != &fallen && seat.fighter->Alive(); }, 10));
   }
 }
 

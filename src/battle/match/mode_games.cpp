@@ -478,7 +478,7 @@ bool MyGameGuildInTurn::MiniMapCanShow(const Character& character) const {
   return MeManager::Instance()->IsObserve || character->Faction == MeManager::Faction() || IsSeenByFriend(character);
 }
 
-// "The other guild has left, so the challenge is off."
+// "A guild has left, so the challenge is off."
 void MyGameGuildInTurn::CheckShouldLeave() { LeaveIfUnopposed("对方战队成员都退出了游戏，本次挑战取消"); }
 
 // ---- the choice between modes that share a map

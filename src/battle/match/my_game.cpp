@@ -142,7 +142,7 @@ bool MyGame::ShouldCharacterUnload(int32_t classId) const {
 // ---- nobody to play against
 
 void MyGame::CheckShouldLeave() {
-  // "Your rival has left, so the challenge is off."
+  // "A player has left, so the challenge is off."
   if (myMatch && myMatch->GameListType == GameListType::Solo) LeaveIfUnopposed("对方退出了游戏，本次挑战取消");
 }
 

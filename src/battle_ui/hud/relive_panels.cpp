@@ -117,14 +117,14 @@ void ArenaObserveUI::StopObserve(Callback<void()> callback) {
   OperObservePlayer::SwitchToSelf(std::move(callback));
 }
 
-// Whether a tap would show somebody else. The server lets the player watch his own side while it lives, and all others
-// after that.
-static bool IsAnotherToWatch(const MyCharacter& watched) {
+// Whether a tap would show somebody else. `watched` is null until the view has gone to somebody. The server lets the
+// player watch his own side while it lasts, and all others after that. Only who watches a rival already surely may.
+static bool IsAnotherToWatch(const MyCharacter* watched) {
   int32_t ownFaction = MeManager::Faction();
-  bool watchesOwnSide = watched.GetFaction() == ownFaction;
+  bool watchesRival = watched && watched->GetFaction() != ownFaction;
   return std::ranges::any_of(MyGame::Instance()->myCharacters, [&](auto& character) {
-    bool canBeWatched = !IsDead(*character) && (!watchesOwnSide || character->Faction == ownFaction);
-    return canBeWatched && character->Id != watched.myCharacterEntity()->Id;
+    bool canBeWatched = !IsDead(*character) && (watchesRival || character->Faction == ownFaction);
+    return canBeWatched && (!watched || character->Id != watched->myCharacterEntity()->Id);
   });
 }
 
@@ -143,8 +143,7 @@ void ArenaObserveUI::ShowInvitation(bool isShown) {
 }
 
 void ArenaObserveUI::EachFrame() {
-  // Until the view has gone to somebody, a tap takes it there at once.
-  bool isTapUseful = myInvites && (!myWatched || IsAnotherToWatch(*myWatched));
+  bool isTapUseful = myInvites && IsAnotherToWatch(myWatched.get());
   node->Child("Band")->SetActive(isTapUseful);
   // Between two rounds a thumb may come down on the stick below, and is to move the hero in the next round.
   node->Get<Graphic>()->touchable = isTapUseful;

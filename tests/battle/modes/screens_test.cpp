@@ -448,6 +448,29 @@ TEST_F(ModeScreens, TheBombIsCarriedPlantedAndCountedDown) {
   EXPECT_TRUE(WaitUntil([] { return Camera().offset.x < 0; }, 1));
 }
 
+TEST_F(ModeScreens, WhileHisWholeSideIsDownHeIsTakenToNoRival) {
+  ASSERT_TRUE(Starts(kBombMatch) && WaitUntilPlaying());
+  StopRobots();
+  std::vector<sim::Fighter*> ownSide = {&MyFighter()};
+  for (auto* fighter : Mine().fighters)
+    if (fighter != &MyFighter() && !fighter->IsFoeOf(MyFighter())) ownSide.push_back(fighter);
+  for (auto* fighter : ownSide) Kills(*fighter);
+  Wait(2.5);  // The view would go to somebody by now.
+  auto& camera = *FollowCameraController::Instance();
+  EXPECT_EQ(camera.FollowObj(), Hero()->node);
+  EXPECT_FALSE(FindVisible("ObserveUI/Band")) << "There is nobody to watch.";
+
+  ownSide.back()->Relive({});
+  ASSERT_TRUE(WaitFor("ObserveUI/Band"));
+  BattleMsgManager::Instance()->ShowMeMsg("You helped to knock out somebody");
+  Wait(0.5);
+  SavePicture("bomb_while_down");
+  float countdownTop = FindVisible("DieCountdown")->rect->WorldCorners()[1].y;
+  EXPECT_GE(FindVisible("Mine/Slot/TextPrefab")->rect->WorldCorners()[0].y, countdownTop) << "He can read both.";
+  Click("ObserveUI");
+  EXPECT_TRUE(WaitUntil([&] { return camera.FollowObj() == GameObjectManager::Find(ownSide.back()->Id())->node; }, 1));
+}
+
 TEST_F(ModeScreens, ARoundWithoutABombTellsThatTheTimeIsUp) {
   ASSERT_TRUE(Starts(4) && WaitUntilPlaying());
   StopRobots();

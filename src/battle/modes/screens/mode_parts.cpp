@@ -80,7 +80,8 @@ void SideBand::Created() {
 void SideBand::ShowSide(int32_t faction) {
   bool own = faction == MeManager::Faction();
   myBand->color = (own ? myOwnColor : myEnermyColor).WithAlpha(myBand->color.a);
-  myCaption->text = LanguageManager::GetText(own ? myOwnKey : myEnermyKey);
+  Text task = own ? myOwnKey : myEnermyKey;
+  myCaption->text = LanguageManager::GetText(MeManager::Instance()->IsObserve ? mySpectatorKey : task);
 }
 
 void SideBand::Tick(int32_t left) {

@@ -42,12 +42,13 @@ class SideBand : public Component {
   void Created() override;
   void ShowSide(int32_t faction);
   void Tick(int32_t left);  // a sound for the last seconds, for count-downs that aren't a CountdownUI
-  COMPONENT(SideBand, Component, myBand, myCaption, myOwnKey, myEnermyKey, myOwnColor, myEnermyColor)
+  COMPONENT(SideBand, Component, myBand, myCaption, myOwnKey, myEnermyKey, mySpectatorKey, myOwnColor, myEnermyColor)
 
  private:
   Weak<Picture> myBand;
   Weak<Label> myCaption;
-  Text myOwnKey = "hud_we_win_in", myEnermyKey = "hud_they_win_in";
+  // What the player's side has to do now. Spectators read what is going on.
+  Text myOwnKey = "hud_we_win_in", myEnermyKey = "hud_they_win_in", mySpectatorKey = "hud_side_wins_in";
   Color myOwnColor = Color::Hex(0x1D5FB0), myEnermyColor = Color::Hex(0xB02A26);
 };
 

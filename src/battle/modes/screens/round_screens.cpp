@@ -373,7 +373,8 @@ void GameTeamC4UI::HandleOnGameComplete(int32_t winFaction) {
 }
 
 void GameTeamC4UI::PickupC4Handler(int32_t playerId) {
-  if (IsMe(playerId)) ShowBattleMessage("msg_pick_c4");
+  bool isReplay = MeManager::Instance()->IsObserve;  // in which the player meets himself
+  if (IsMe(playerId) && !isReplay) ShowBattleMessage("msg_pick_c4");
 }
 
 void GameTeamC4UI::DropC4Handler(int32_t) {

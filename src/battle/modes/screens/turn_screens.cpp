@@ -161,7 +161,8 @@ void GameSoloInTurnUI::MainGame_OnAddEntity(const Ref<GameEntity>& entity) {
   if (!character || character->PlayerID <= 0) return;  // Monsters and mounts have no player.
   if (MeManager::MainGame()->Started && CountHeroesLeft(character->Faction) == 1)
     myLastFighter->Tell(character->Faction);
-  if (!IsMe(character->PlayerID)) return;
+  // In a replay the player meets himself, but waits for no hero.
+  if (!IsMe(character->PlayerID) || MeManager::Instance()->IsObserve) return;
 
   // The player's next hero has entered, for which a window was counting.
   character->ObjectAs<MyCharacter>()->OnDie.Add(this, &GameSoloInTurnUI::CharacterDieHandler);
