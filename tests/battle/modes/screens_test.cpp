@@ -765,6 +765,20 @@ TEST_F(ModeScreens, WhoHasAllStarsIsCountedDownUntilHeFalls) {
   Mine().Announce<CharacterStarCompleteUpdateMsg>(MsgType::GAME_STAR_COMPLETE_UPDATE, [](auto&) {});
   Wait(0.2);
   EXPECT_FALSE(FindVisible("Timer/Obj") || FindVisible("CompleteObj") || FindVisible("EnemyStarPoint"));
+
+  // The match ends during another count-down, which is heard no more.
+  Mine().Announce<CharacterStarCompleteUpdateMsg>(MsgType::GAME_STAR_COMPLETE_UPDATE,
+                                                  [&](auto& msg) { msg.CharacterId = Foe().Id(); });
+  Wait(delay - 4);
+  int ticks = 0;
+  CallbackOwner listener;
+  Audio::OnPlay.Add(listener.NewOwner(), [&](const AudioClip& clip) { ticks += clip.name == "tick"; });
+  Wait(1);
+  EXPECT_GT(ticks, 0);
+  Mine().Finish(0);
+  ticks = 0;
+  Wait(2.5);
+  EXPECT_EQ(ticks, 0);
 }
 
 TEST_F(ModeScreens, TheCarrierOfEnoughGemsIsPointedAtAndCountedDown) {

@@ -153,10 +153,13 @@ REGISTER_COMPONENT(GameTeamArenaPosionUI)
 void GameTeamArenaPosionUI::Init() {
   auto& game = MatchOf<GameTeamArena>();
   game.StartMatchEvent.Add(this, &GameTeamArenaPosionUI::Game_StartMatchEvent);
-  game.MatchEndEvent.Add(this, [this](int32_t) {
+  // The match can also end in the middle of a round, as when the rivals give up.
+  auto stop = [this](int32_t) {
     myCounting.Stop();
     myContent->SetActive(false);
-  });
+  };
+  game.MatchEndEvent.Add(this, stop);
+  game.OnGameComplete.Add(this, stop);
   if (game.IsStarted) Game_StartMatchEvent(game.RelativeMatchStartTime);
 }
 

@@ -343,6 +343,7 @@ REGISTER_COMPONENT(TeamStarCompleteTimer)
 
 void TeamStarCompleteTimer::Started() {
   FollowWhoHasEnoughStars(this, &TeamStarCompleteTimer::Game_OnStarCompleteUpdate);
+  MeManager::MainGame()->OnGameComplete.Add(this, [this](int32_t) { StopRoutines(); });
 }
 
 // Counts the seconds for which this character must keep his stars to win. With the id 0 nobody has enough of them.
