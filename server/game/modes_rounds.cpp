@@ -491,7 +491,12 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
 
   void FighterAttacked(Fighter& fighter) override {
     if (myBall->owner != &fighter) return;
-    myBall->Drop(match.RandomPositionNear(fighter.Pos(), /*radius=*/2.5f));
+    // The ball falls towards the middle of the field. Else a blow near a goal would often score.
+    Vector3 from = fighter.Pos();
+    Vector3 place = match.RandomPositionNear(from, /*radius=*/2.5f);
+    bool isNearerToGoal = (place.z - from.z) * from.z > 0;
+    if (isNearerToGoal) place.z = 2 * from.z - place.z;
+    myBall->Drop(match.ground.Reach(from, place));
     myLoseTime = match.Now();
   }
 

@@ -20,6 +20,7 @@
 #include "model/game_complete.h"
 #include "model/game_modes.h"
 #include "presentation/follow_camera.h"
+#include "server/game/mode.h"
 #include "server/game/pickup.h"
 #include "server/game/weapon_body.h"
 #include "settings/setting_manager.h"
@@ -711,6 +712,22 @@ TEST_F(ModeScreens, TheBallsMapTurnsWithTheCamera) {
     SettingManager::SetCameraMode(mode);
     Wait(0.3);
     EXPECT_TRUE(isTurned()) << mode;
+  }
+}
+
+TEST_F(ModeScreens, ABlowKnocksNoBallIntoTheGoal) {
+  ASSERT_TRUE(Starts(kLawnBall) && WaitUntilPlaying());
+  StopRobots();
+  constexpr float kGoalLine = 18;
+  constexpr float kPost = 3.2f;
+  for (Vector3 place : {Vector3{0, 0, 17.5f}, {4, 0, 19}, {0, 0, -17.5f}, {-4, 0, -19}}) {
+    for (int blow = 0; blow < 20; ++blow) {
+      Puts(MyFighter(), place);
+      Ball()->GiveTo(MyFighter(), /*picked=*/false);
+      Mine().mode->FighterAttacked(MyFighter());
+      Vector3 ball = Ball()->Pos();
+      EXPECT_FALSE(std::abs(ball.z) > kGoalLine && std::abs(ball.x) < kPost) << ball.x << " " << ball.z;
+    }
   }
 }
 
