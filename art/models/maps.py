@@ -335,6 +335,11 @@ def beside(small, size, *places):
     return made
 
 
+def stalls(*places):
+    """What is in the way where the games of a map put up their stalls."""
+    return [node('Stall', at=(x, 0, z), **solid(2, 1)) for x, z in places]
+
+
 def strewn(count, width, depth):
     return put('Flowers', *[(chance.uniform(-width, width) / 2, chance.uniform(-depth, depth) / 2) for _ in range(count)])
 
@@ -378,12 +383,15 @@ def from_above(piece):
 def chart(name, *pieces):
     """With its mini-map: a square, turned by half, of which the view of 192 x 136 shows all the ground."""
     width, _, depth = pieces[0]['NavGround']['size']
-    side = round(max(width + 3, (depth + 3) * 192 / 136))
+    # The picture is larger than the view: that can be turned (Pitch), or follow a player to the shore (Island).
+    larger = 1.25
+    side = round(larger * max(width + 3, (depth + 3) * 192 / 136))
+    size = larger * 192
     whole = node(name, *pieces, MiniMapInfo={
-        'myMiniMapImage': 'MiniMap/' + name, 'myImageSize': [192, 192], 'myRealMapSize': side, 'myBottomLeftPos': [side / 2, 0, side / 2],
+        'myMiniMapImage': 'MiniMap/' + name, 'myImageSize': [size, size], 'myRealMapSize': side, 'myBottomLeftPos': [side / 2, 0, side / 2],
         'myMapFollowRadius': 40 if depth > 60 else 0, 'myViewRange': 9})
     model('Maps/' + name, whole)
-    picture('Bundles/Image/MiniMap/' + name, f'<svg xmlns="http://www.w3.org/2000/svg" width="512" height="512" '
+    picture('Bundles/Image/MiniMap/' + name, f'<svg xmlns="http://www.w3.org/2000/svg" width="640" height="640" '
             f'viewBox="{-side / 2} {-side / 2} {side} {side}"><g transform="rotate(180)">{from_above(whole)}</g></svg>')
 
 
@@ -403,7 +411,7 @@ chart('Garden', ground(48, 28, LAWN[0], '#6DBB55', LAWN[1:], 8), wall(48, 28, CR
       seen('Windmill', -21, 17.6, 0.95), seen('Mushroom', 21, 17.4), seen('Pumpkins', -28, -9.5, 0.75), seen('Hives', 28.6, -9.5), [{**hut, **SHADELESS} for hut in put('Hut', (-7.4, 20, 1.1), (8.4, 20, 1.1), (13.6, 21, 0.9))],
       put('Bench', (3, 15.6), (-3.4, 15.6), turn=180),
       put('Fountain', (27.5, 3, 0.6)),
-      put('Bush', (5.6, 15.7), (-5.9, 15.8), (25.6, 8), (-25.7, -5)),
+      put('Bush', (5.6, 15.7), (-5.9, 15.8), (25.6, 8), (-25.7, -5)), stalls((-21, 0), (21, 0)),
       thing('Fields', lying('#7FCB5E', -30, 8, 14, 10), lying('#C9D96A', 6, 26, 22, 8), lying('#7FCB5E', -12, 19, 12, 6, level=2)))
 
 chart('Yard', ground(24, 32, '#E8D5B5', '#7CC45C', ('#F0E0C4', '#DFCAA6'), 6, 'Slabs'), wall(24, 32, BRICK, CREAM, 0.9, shade='#D2B893'), wood('Pine', 24, 32, 4, gap=9, free=[(x, z) for x in (-15, 15) for z in (-13.4, 17.4)]),
@@ -453,7 +461,7 @@ chart('Fair', ground(40, 32, '#F0DDB4', '#7CC45C', ('#E6CD9C', '#F7E9C8', '#E6CD
             [tile((GOLD, PINK, SKY, WHITE)[i % 4], whim.uniform(-19, 19), whim.uniform(-15, 15), 0.22, 0.16, whim.uniform(0, 90), 6) for i in range(70)]),
       fence((-2, 10, 2, 0.6), (2, 10, 2, 0.6), (-3, 13, 0.6, 6), (3, 13, 0.6, 6)), node('Gate', at=(0, 0, 10), NavArea={'size': [2.4, 2, 1.4], 'area': 5}),
       [thing('Post', rod(BARK, (0, 1.25, 0), (0.2, 2.5, 0.2)), at=(x - 15, 0, z - 11), **solid(0.2)) for x, z in mirrored((1.2, 1.2))],
-      put('Planter', (-16, 13), (16, 13), (-8, -13), (7, -13)), beside(('Sack',), 1.4, (-16, 13), (16, 13), (-8, -13), (7, -13)),
+      put('Planter', (-16, 13), (16, 13), (-8, -13), (7, -13)), stalls((-6, -6)), beside(('Sack',), 1.4, (-16, 13), (16, 13), (-8, -13), (7, -13)),
       seen('Wheel', 26.5, 3, 0.9, 90), seen('BigTop', -17, 21, 0.8), seen('Balloons', 19, 20), seen('IceCream', -24.6, -11, 0.9), seen('Candies', 24.6, -11),
       put('Tent', (3, 19.4), (9, 19.4), (-24.4, 11.5), (-24.4, 0), (24.4, 11.5), (24.4, -5.7)),
       [thing('Bunting', bunting(9), at=(x, 0, 16.9)) for x in (-15, -5, 5, 15)],
@@ -489,7 +497,7 @@ chart('Harbor', ground(48, 32, '#C6CDE0', WATER, ('#D0D7E8', '#BCC4DA'), 8, 'Sla
             [lying('#9FC7E8', x, z, size, size * 0.6, 40 * x, 3) for x, z,
              size in ((-12, 7, 2.6), (13, -6.6, 2.2), (3, -11, 2), (-18, -3, 1.8), (19, 3.6, 2.4))]),
       [piece for kind, place in zip(('', 'Gold', 'Pink', 'Deep'), mirrored((19, 12.5))) for piece in put('Tent' + kind, place)], put('Crate', *mirrored((7, 4.5), (8.6, 4.5), (6, 12), (15, 5))),
-      put('Barrel', *mirrored((10, 4.7), (6.2, 13.5))), put('Lamp', *mirrored((23, 9))), put('Boat', (-12.4, 18.4), (19, 19), (3, -19), turn=90),
+      put('Barrel', *mirrored((10, 4.7), (6.2, 13.5))), put('Lamp', *mirrored((23, 9))), stalls((-22, 6), (22, 6)), put('Boat', (-12.4, 18.4), (19, 19), (3, -19), turn=90),
       seen('Lighthouse', 30, 8, 0.9), seen('Ship', -2, 20.6), seen('Crane', -19, 18, 0.8, -20), seen('Crane', 13, 18, 0.8, 200),
       seen('Whale', -29.6, -9, 1, 20), seen('Submarine', 29.4, -9.6), put('Boat', (-28, 4)),
       seen('Buoy', -27, 11), seen('Buoy', 14, 19.4), seen('Buoy', 26.6, -2), seen('Buoy', -9, -18.6),
@@ -571,7 +579,7 @@ chart('Beach', ground(40, 30, SAND, WATER, ('#FAE6B4', '#EED392'), 7, 'Sand'),
             lying('#FAE6B4', 0, -1.6, 2, 0.5, 0, 6, 'Disc'),
             towel(-17.2, -7.4, 20, RED), towel(14.4, -12.2, -35, TEAL), towel(11.6, -13, -20, PURPLE)),
       put('Palm', (-19, 6), (19, 7), (-18.5, -4), (18.5, -13), (-9, 14), (8, 14)), put('Rock', (-7, 2), (7, 1), (18, -4), (-12, 8), (12, 8)),
-      put('Parasol', (-19, -9), (13, -13.5)), grown('Pebbles', (-7, 2), (7, 1), (18, -4), (-12, 8), (12, 8), around=1.5),
+      put('Parasol', (-19, -9), (13, -13.5)), stalls((-16, -12)), grown('Pebbles', (-7, 2), (7, 1), (18, -4), (-12, 8), (12, 8), around=1.5),
       beside(('Stone',), 1.7, (-7, 2), (7, 1), (18, -4), (-12, 8), (12, 8)), grown('Tuft', (-19, 6), (-18.5, -4), (-9, 14), (8, 14), (19, 7), around=0.7),
       put('Starfish', (-4, -8), (9.6, -5), (-15, 3), (3.4, 6.4), (16, 11), (-6, 11.6), scale=1.2), waves(40, 30, 3.4),
       seen('Wreck', 1.5, 19.6, 0.9, 8), seen('Lookout', -21, 16.4), seen('Totem', 21, 16.2), seen('Castle', -21.6, -14), seen('Surfboards', 21.8, -14.4, 1.1), seen('PalmIsle', -25.5, 3), put('Palm', (-25.8, 3.4, 1.2), (-24.4, 2.2, 0.9)), seen('PalmIsle', 25.8, 12),
@@ -602,13 +610,15 @@ def beside_camp(pieces):
 chart('Island', ground(72, 72, '#7FCB66', WATER, kind='Quarters'), in_view(beside_camp(strewn(50, 70, 70))),
       [in_view(beside_camp(put(name, *[(whim.uniform(-34, 34), whim.uniform(-34, 34)) for _ in range(count)]))) for name,
        count in (('Tuft', 130), ('Flowers', 40), ('Pebbles', 40))],
-      paint([disc(color, x, z, size, level) for color, size, level in (('#D9F4FF', 7.4, 1), (SAND, 7, 2)) for x, z in rim(72, 72, 5, 2 - level)],
+      paint([disc(color, x, z, size, level) for color, size, out, level in (('#D9F4FF', 4.8, -0.8, 1), (SAND, 4.4, -1.7, 2)) for x, z in rim(72, 72, 3, out)],
             path(SAND, SAND_EDGE, 2.4, (-25, -25), (-12.9, -5.1), (-4.2, -0.4), (0, 0), (2.8, 2.6), (7.4, 7), (27, 26)),
             path(SAND, SAND_EDGE, 2, (0, 0), (-12.6, 9.9), (-21, 16.7), (-28, 27)), path(SAND, SAND_EDGE, 2, (0, 0), (6.4, -18.7), (16.4, -22.9), (29, -27))),
       paint(clearing(SAND, SAND_EDGE, 0, 0, 10.6), disc(BRICK, 0, 0, 7, 5, 'Ring'), star('#F2B84B', 0, 0, 3.4, 6),
             tile(WOOD, -30, -30, 10, level=5),
-            [tile(BARK, -30, z - 30, 10, 0.07, level=6) for z in range(-4, 5)]), waves(72, 72, 6, 8),
+            [tile(BARK, -30, z - 30, 10, 0.07, level=6) for z in range(-4, 5)]), waves(72, 72, 3.4, 8),
       node('Camp', at=(-30, 0, -30), NavArea={'size': [10, 2, 10], 'area': 4}), wall(10, 10, CREAM, RED, at=(-30, 0, -30)),
+      [node('Rail', at=(x - 30, 0, z - 30), **solid(width, depth)) for x, z, width, depth in (
+          (0, 5.2, 10.8, 0.4), (0, -5.2, 10.8, 0.4), (5.2, 0, 0.4, 10.8), (-5.2, 0, 0.4, 10.8))],
       scattered('Tent', 7, 5), scattered('Rock', 16, 4), scattered('Pine', 22, 3.6), scattered('Tree', 20, 3.6),
       seen('Lighthouse', 30, 44, 1.3), seen('Wreck', -20, 44, 1.3), seen('Ship', 45, -12, 1.2, 80), seen('PalmIsle', -44, 14, 1.4), put('Palm', (-44, 14, 1.5)))
 
@@ -662,7 +672,7 @@ chart('Observatory', ground(NIGHT_WIDTH, NIGHT_DEPTH, NIGHT_LAWN, BEYOND, kind='
             [lying('#3C7F86', x, z, 6.4, 3, 45 if x * z > 0 else -45, 2) for x, z in HEDGES],
             [made for x, z in LAMPS for made in lit(x - math.copysign(1.8, x), z - math.copysign(1.8, z), 4.6)]),
       put('Orrery', (0, 0)), [piece for x, z in HEDGES for piece in put('Hedge', (x, z), turn=45 if x * z > 0 else -45)],
-      put('Globe', *GLOBES), put('Lantern', *[(x, min(z, 1.1 * z)) for x, z in LAMPS]), seen('Observatory', -21.6, 15), seen('Telescope', 21.4, 14.6), seen('Rocket', -21.8, -13.6, 0.8), seen('Planet', 21.6, -13.6, 0.9),
+      put('Globe', *GLOBES), put('Lantern', *[(x, min(z, 1.1 * z)) for x, z in LAMPS]), seen('Observatory', -21.6, 15), seen('Telescope', 21.4, 14.6), seen('Rocket', -21.8, -13.6, 0.8), seen('Planet', 21.6, -13.6, 0.9), stalls((-20.5, 0), (20.5, 0)),
       put('Bench', (-3.4, 17.8), (3.4, 17.8), turn=180), thing('Fields', lying('#28557C', -12, 22, 18, 8), lying('#376F8E', 9, 23, 22, 9), lying('#28557C', 27, 2, 7, 14)))
 
 

@@ -10,10 +10,13 @@
 #include "client/register_records.h"
 #include "collection/collection_manager.h"
 #include "core/config_steps.h"
+#include "engine/navigation.h"
 #include "engine/template.h"
 #include "lobby/ui_models.h"
 #include "model/entity_info.h"
 #include "model/game_entity_manager.h"
+#include "model/game_manager.h"
+#include "model/store_info.h"
 #include "startup/art_cache.h"
 #include "startup/local_text.h"
 #include "support/client.h"
@@ -53,6 +56,20 @@ TEST_F(WholeClient, EveryThingThatPlayersPickUpHasANameAndAPicture) {
       ASSERT_TRUE(info) << id;
       EXPECT_TRUE(info->Name.empty() || LanguageManager::HasText(info->Name)) << id << ": " << info->Name;
       EXPECT_TRUE(info->Icon.empty() || ResourceManager::LoadSprite(info->Icon)) << id << ": " << info->Icon;
+    }
+  }
+}
+
+// A stall is a thing of the game and the map has to know where it stands, else everybody runs through it. In the Yard
+// another game has a pad in that place.
+TEST_F(WholeClient, EveryStallIsInTheWay) {
+  for (auto& game : GameManager::GameInfoList()) {
+    if (game->SceneName == "Yard") continue;
+    auto mesh = NavMesh::Load(game->SceneName);
+    for (auto& placed : game->EntityList) {
+      if (!GameEntityManager::GetInfo<ManualStoreInfo>(placed.ClassId)) continue;
+      EXPECT_FALSE(mesh->Contains(placed.Pos)) << game->ClassId;
+      EXPECT_TRUE(mesh->Nearest(placed.Pos, NavMesh::kAllAreas, /*maxDistance=*/1)) << game->ClassId;
     }
   }
 }
