@@ -183,9 +183,6 @@ void Match::Start() {
   if (myEndTime == 0) EndIn(info.GameOvertime);  // The mode may have called EndIn before.
   Announce(MsgType::GAME_WAIT_END, Now());
 
-  // So far clients have kept monsters and mounts on the ground of the camp, so they need the real places now.
-  for (auto* fighter : fighters)
-    if (!fighter->seat) fighter->AnnouncePose();
   for (auto& seat : seats)
     if (seat.fighter) ShowTitle(seat);
   // The head of a replay has no member for the cells of the terrain, so they are its first message.

@@ -223,6 +223,9 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
     game.FactionCount = mySides;
     // All weapons until now are toys that somebody has put up in the camp, where nobody gets any more.
     for (auto* arm : match.All<WeaponBody>()) match.Remove(*arm);
+    // The mounts have a tag, so that the match hasn't placed them before: clients would have kept them in the camp.
+    for (auto& placed : info.EntityList)
+      if (!placed.Tag.empty()) match.Spawn(placed.ClassId, placed.Pos);
     myPlane = &match.Add<Plane>(info.PlaneClassId);
     for (auto& seat : match.seats) myPlane->Board(*seat.fighter);
     StartStep(/*step=*/0);
