@@ -208,8 +208,16 @@ Vector3 MapCameraController::GetFollowPos() {
   float distance = GetCurrentSetting().dist / mySetting.dist;
   float share = std::clamp((distance - kCloseUp) / (1 - kCloseUp), 0.f, 1.f);
   position.x += share * Inwards(position.x, low.x, high.x, myHalfViewSize.x, myMaxShift.x);
+
+  // The offset of a side that plays down the screen is below 0, so that it sees what lies before it. Like all else it
+  // holds back where the map ends. At the upper edge it does so, too: the news of the start would cover the heroes
+  // there.
+  float offset = GetCurrentSetting().offset.z;
+  float roomAbove = high.z - position.z;
+  float maxDown = std::max(myMaxShift.y, std::min(-offset, roomAbove / 2));
+  float shift = offset + Inwards(position.z + offset, low.z, high.z, myHalfViewSize.y, high.z - low.z);
   // Towards the lower edge it shifts less: the stick and the buttons would cover the character.
-  position.z += share * std::min(myMaxRise, Inwards(position.z, low.z, high.z, myHalfViewSize.y, myMaxShift.y));
+  position.z += share * std::clamp(shift, -maxDown, myMaxRise) - offset;  // CalcCameraPos adds the offset.
   return position;
 }
 

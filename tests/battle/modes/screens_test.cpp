@@ -66,6 +66,44 @@ struct ModeScreens : GameServerTest {
   }
 };
 
+// One side plays up the screen, the other one down, where the picture shows less ground.
+TEST_F(ModeScreens, BothSidesOfTheYardSeeWhoeverCanShootAtThem) {
+  constexpr float kReachOfBubbleGun = 9;
+  ASSERT_TRUE(EnterLobby());
+  for (auto [side, ahead] : {std::pair(0, 1.f), std::pair(1, -1.f)}) {
+    SCOPED_TRACE(side);
+    ASSERT_TRUE(Starts({.gameClassId = kArena, .seats = {{Me().Id, side}}, .seed = 7}));
+    StopRobots();
+    ASSERT_TRUE(WaitUntilPlaying());
+    Wait(1);
+    SavePicture(fmt::format("yard_start_{}", side));
+    Puts(MyFighter(), {2, 0, 0});
+    Wait(2);
+    SavePicture(fmt::format("yard_middle_{}", side));
+    auto view = FollowCameraController::Instance()->Camera()->View();
+    float height = view.WorldToViewport(Hero()->node->Position() + Vector3{0, 0, ahead * kReachOfBubbleGun}).y;
+    EXPECT_GT(height, 0);
+    EXPECT_LT(height, 1);
+    LobbyManager::ExitToLobby();
+    ASSERT_TRUE(WaitForScene("NewLobby"));
+  }
+}
+
+TEST_F(ModeScreens, TheMountsOfARoyaleComeWithItsStart) {
+  auto shown = [] {
+    List<Vector3> places;
+    for (auto& [id, entity] : MainGame().EntityDict())
+      if (entity->_ClassID == kScooter) places.push_back(GameObjectManager::Find(id)->node->Position());
+    return places;
+  };
+  ASSERT_TRUE(EnterLobby() && EnterMatchScene(OrderOf(kRoyale)));
+  EXPECT_TRUE(shown().empty()) << "only the camp is open";
+  SavePicture("camp");
+  ASSERT_TRUE(WaitUntil([] { return MainGame().Started; }));
+  Wait(0.5);
+  EXPECT_EQ(shown(), (List<Vector3>{{-3, 0, 0}, {3, 0, 0}}));
+}
+
 TEST_F(ModeScreens, InARoyaleHeJumpsChoosesAWeaponAndLeavesEarly) {
   ASSERT_TRUE(Starts(kTeamRoyale));
   EXPECT_EQ(TextOf("Aboard/Text"), LanguageManager::GetText("plane_character_count", 8));
