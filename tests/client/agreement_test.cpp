@@ -74,6 +74,7 @@ bool MayLookDifferent(const std::string& line) {
       {"/BtnA/", "likewise"},
       {"/BtnB/", "likewise"},
       {"/Charge/", "likewise"},
+      {"/MainNode/Name", "likewise: what he wears now moves his name, and those that would lie upon it are hidden"},
       {"/HPText", "likewise"},
       {"/MsgList", "the player has opened it"},
       {"/RichestPoint", "comes with the next action of anybody"},
@@ -92,11 +93,15 @@ bool MayLookDifferent(const std::string& line) {
 class AgreementInMatch : public WildMatch, public testing::WithParamInterface<int32_t> {
  protected:
   void ComeBack() {
+    Vector3 place = HeroOnServer().Pos();
     server.DropGameConnections();
     NetClock::Advance(20);  // The client misses the link at once.
     WaitUntil([&] { return !IsInTouch(); }, 20);
     ASSERT_TRUE(WaitUntil([&] { return IsInTouch() && Hero(); }, 60));
     StopRobots();
+    // A robot has played for him. From another place he would see others on the mini-map.
+    HeroOnServer().Place(place);
+    HeroOnServer().AnnouncePose();
     Wait(5);
   }
   static Seen OnScreen() {
