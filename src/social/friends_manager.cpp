@@ -320,7 +320,7 @@ void FansPage::GetCurrentPage(PageCallback callback) {
   auto& friends = *FriendsManager::Instance();
   int32_t first = ClampPageAndGetFirst(), count = std::min(myPageCount, Total() - first);
   auto show = [&friends, first, count, callback] {
-    PlayerInfoManager::GetInfos(IdsOf(Slice(friends.FansList, first, count)), callback);
+    PlayerInfoManager::GetInfosWithStatus(IdsOf(Slice(friends.FansList, first, count)), callback);
   };
   if (friends.FansList.Count() >= first + count)
     show();
