@@ -21,6 +21,20 @@ void PlayerInfoManager::GetInfos(const List<int32_t>& playerIds, Callback<void(c
     OperPlayerGetInfo::DoOperation(stale, fetched);
 }
 
+void PlayerInfoManager::GetInfosWithStatus(const List<int32_t>& playerIds, Callback<void(const Infos&)> callback) {
+  GetInfos(playerIds, [playerIds, callback](const Infos& infos) {
+    auto stale = StatusCache.StaleAmong(playerIds);
+    if (stale.empty()) return callback(infos);
+    OperPlayerGetStatus::DoOperation(stale, [playerIds, callback](const PlayerInfoGetStatusResponse& rep) {
+      for (auto& [id, status] : rep.StatusDict) {
+        StatusCache.Put(id, status);
+        if (auto info = InfoCache.Get(id)) info->Status = status;
+      }
+      callback(GetInfos(playerIds));
+    });
+  });
+}
+
 // `callback` isn't called if there is no such player.
 void PlayerInfoManager::GetInfo(int32_t playerId, Callback<void(const Ref<PlayerBriefInfo>&)> callback) {
   GetInfos({playerId}, [callback](const Infos& infos) {

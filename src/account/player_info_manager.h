@@ -15,6 +15,8 @@ struct PlayerInfoManager {
   static void GetInfos(const List<int32_t>& playerIds, Callback<void(const Infos&)> callback);
   static void GetInfo(int32_t playerId, Callback<void(const Ref<PlayerBriefInfo>&)> callback);
   static Infos GetInfos(const List<int32_t>& playerIds);  // the cards that are kept, however old; fetches nothing
+  // As GetInfos, but what the cards tell of the players' doings is no older than StatusExpireTime.
+  static void GetInfosWithStatus(const List<int32_t>& playerIds, Callback<void(const Infos&)> callback);
 
   static inline ExpiringCache<PlayerBriefInfo, InfoExpireTime> InfoCache;
   static inline ExpiringCache<PlayerBriefStatus, StatusExpireTime> StatusCache;

@@ -289,6 +289,15 @@ int32_t IFriendPage::ClampPageAndGetFirst() {
   return (myCurPage - 1) * myPageCount;
 }
 
+// The players' cards may be old. What those among them do whom the player follows has been reported since.
+static void TakeReportedStatuses(const PlayerInfos& infos) {
+  auto& friends = *FriendsManager::Instance();
+  for (auto& info : infos) {
+    if (!friends.IsFollower(info->Id)) continue;
+    if (auto status = friends.GetStatus(info->Id)) info->Status = status;
+  }
+}
+
 void FollowerPage::GetCurrentPage(PageCallback callback) {
   auto list = FriendsManager::Instance()->ListOf(myState);  // a copy, as only this window may want the order by rank
   if (mySortType == FriendsSortType::Rank) FriendsUtils::SortByRank(list);
@@ -297,9 +306,7 @@ void FollowerPage::GetCurrentPage(PageCallback callback) {
   int32_t first = std::min(ClampPageAndGetFirst(), list.Count() - 1);
   auto ids = IdsOf(Slice(list, first, myPageCount));
   PlayerInfoManager::GetInfos(ids, [callback](const PlayerInfos& infos) {
-    // The cards may be old. What the players are doing has been reported since.
-    for (auto& info : infos)
-      if (auto status = FriendsManager::Instance()->GetStatus(info->Id)) info->Status = status;
+    TakeReportedStatuses(infos);
     callback(infos);
   });
 }
@@ -313,7 +320,7 @@ void FansPage::GetCurrentPage(PageCallback callback) {
   auto& friends = *FriendsManager::Instance();
   int32_t first = ClampPageAndGetFirst(), count = std::min(myPageCount, Total() - first);
   auto show = [&friends, first, count, callback] {
-    PlayerInfoManager::GetInfos(IdsOf(Slice(friends.FansList, first, count)), callback);
+    PlayerInfoManager::GetInfosWithStatus(IdsOf(Slice(friends.FansList, first, count)), callback);
   };
   if (friends.FansList.Count() >= first + count)
     show();
@@ -328,10 +335,12 @@ int32_t GuildPage::Total() const { return MeManager::MainGuild() ? MeManager::Ma
 void GuildPage::GetCurrentPage(PageCallback callback) {
   auto ids = MeManager::MainGuild() ? MeManager::MainGuild()->MemberIds() : List<int32_t>();
   ids.Remove(Me().Id);
-  PlayerInfoManager::GetInfos(ids, [first = ClampPageAndGetFirst(), count = myPageCount, callback](PlayerInfos infos) {
+  auto show = [first = ClampPageAndGetFirst(), count = myPageCount, callback](PlayerInfos infos) {
+    TakeReportedStatuses(infos);
     if (auto guild = MeManager::MainGuild()) FriendsUtils::SortGuildMembers(infos, *guild);
     callback(Slice(infos, first, count));
-  });
+  };
+  PlayerInfoManager::GetInfosWithStatus(ids, show);
 }
 
 int32_t StrangerPage::Total() const { return FriendsManager::Instance()->StrangerList.Count(); }

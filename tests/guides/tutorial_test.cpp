@@ -64,6 +64,8 @@ struct Tutorial : ClientMatchTest {
         {"End", [&] {
            OutwaitsTheFoe();
            Punches("Foe", "Won");
+           Wait(1.5);
+           SavePicture("tutorial_last_words");
          }}};
     for (auto& [step, lesson] : lessons) {
       lesson();
@@ -101,6 +103,8 @@ TEST_F(Tutorial, LeadsANewPlayerFromThePlayButtonToHisFirstChest) {
   ASSERT_TRUE(WaitForScene("Tutorial"));
   Follow();
   ASSERT_NO_FATAL_FAILURE(PlaysUpTo("End"));
+  float distance = Vector3::Distance(World::Find("Character102")->Position(), HeroOnServer().Pos());
+  EXPECT_LT(distance, 5) << "the coach has come to tell him of the chest";
   ASSERT_TRUE(ComesBackToTheCoach()) << World::SceneName();
   ASSERT_TRUE(WaitFor("ForceClickChestPanel"));
   Wait(0.5);

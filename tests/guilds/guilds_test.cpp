@@ -14,6 +14,7 @@
 #include "spectating/observe_requests.h"
 #include "spectating/screens/game_observe_ui.h"
 #include "support/other_match_client.h"
+#include "teams/team_requests.h"
 
 namespace {
 
@@ -435,6 +436,20 @@ TEST_F(GuildLife, HeWaitsOnForHisAnswerWhenSomebodyElseTakesAChallengeBack) {
   EXPECT_TRUE(IsTold("对方取消了对您的挑战"));
   EXPECT_FALSE(FindVisible("SoloChallengAcceptPanel"));
   EXPECT_TRUE(FindVisible("InChallenge"));
+}
+
+TEST_F(GuildLife, AMemberWhoIsBackFromAMatchCanBeInvited) {
+  OtherClient bob(*this, "bob");
+  OperPlayerEnterGuild::DoOperation(Founds(bob), {});
+  ASSERT_TRUE(WaitUntil([] { return Me().GuildId > 0; }, 5));
+  server.Get<GameService>().CreateMatch({.gameClassId = 1, .seats = {{bob.id}}});
+  OperPlayerTeamCreate::DoOperation(1, GameListType::Ranking, -1, -1, 0);
+  Click("TeamPanel/InviteBtn");
+  Click("GuildObj");
+  ASSERT_TRUE(Reads("FriendsList", LanguageManager::GetText("game_1") + "..."));
+  EXPECT_FALSE(FindVisible("FriendsList/InviteBtn"));
+  bob.SendRequest(ReqType::PLAYER_EXIT_GAME);
+  EXPECT_TRUE(WaitUntil([] { return FindVisible("FriendsList/InviteBtn"); }, 20));
 }
 
 TEST_F(GuildLife, WhoIsBusyNeitherChallengesNorIsChallenged) {

@@ -27,6 +27,14 @@ class PoolOwner : public Component {
 };
 REGISTER_COMPONENT(PoolOwner)
 
+class WindowThatFillsItsGrid : public Component {
+ public:
+  Callback<void()> OnOpening;
+  void Enabled() override { OnOpening(); }  // before the grid below it is enabled
+  COMPONENT(WindowThatFillsItsGrid, Component)
+};
+REGISTER_COMPONENT(WindowThatFillsItsGrid)
+
 struct Grid : ListTest {
   ~Grid() override { World::ShutDown(); }  // before what the grids write to
   // A view of that size around a grid with these settings.
@@ -94,6 +102,25 @@ TEST_F(Grid, OnlyCellsInTheViewHaveItems) {
   scroll->SetNormalizedPosition({0, 0});
   World::RunFrame(0.02);
   EXPECT_EQ(Filled(), "99996 99997 99998 99999 ");
+}
+
+TEST_F(Grid, AllThatFitsIsSeenWhenAWindowOpens) {
+  for (bool filledWhileHidden : {true, false}) {
+    SCOPED_TRACE(filledWhileHidden);
+    Open({300, 400}, R"({"cellSize": [100, 100]})");
+    grid->Init(*shape, 1);
+    EXPECT_EQ(grid->node->rect->Height(), 100);
+    list->SetActive(false);
+    if (filledWhileHidden)
+      grid->SetMyCount(8);
+    else
+      list->Add<WindowThatFillsItsGrid>()->OnOpening = [this] { grid->SetMyCount(8); };
+    list->SetActive(true);
+    for (int frame = 0; frame < 3; ++frame) World::RunFrame(0.02);
+    EXPECT_EQ(Visible(), (std::vector{0, 1, 2, 3, 4, 5, 6, 7}));
+    EXPECT_EQ(grid->GetVisibleItem(7)->LocalPosition(), Vector3(150, -250, 0));
+    list->Destroy();
+  }
 }
 
 // Cells lie where the toolkit's grid would put that many children, and exactly those that touch the view

@@ -177,7 +177,7 @@ static Quaternion RotationOf(const Weak<Node>& place) { return place ? place->Ro
 class DriveAiBehaviour : public GuideBehaviourBase {
  public:
   COMPONENT(DriveAiBehaviour, GuideBehaviourBase, mySourcePath, myFollowPath, myLookFollower, myType, myOffset,
-            myTarget, myShouldRotate, myFixedRot, mySpeedScale, myFreedom)
+            myShouldRotate, myFixedRot, mySpeedScale, myFreedom, Optional, myTarget)
 
  private:
   void DoBehaviourImpl() override {
@@ -198,7 +198,7 @@ class DriveAiBehaviour : public GuideBehaviourBase {
   Text mySourcePath, myFollowPath;
   AiStrategyType myType{};
   Vector3 myOffset;             // his place beside the one whom he follows
-  Weak<Node> myTarget;          // where he walks, looks or throws
+  Weak<Node> myTarget;          // where he walks, looks or throws; null when he follows somebody
   bool myLookFollower = false;  // He looks at the one whom he follows.
   bool myShouldRotate = true;   // After the walk he turns to where the target faces.
   bool myFixedRot = false;      // He turns or throws to where the target faces, and not towards the target.

@@ -1,5 +1,6 @@
 #include "social/screens/friends_screens.h"
 
+#include "account/player_info_manager.h"
 #include "lobby/red_points.h"
 #include "protocol/player_text.h"
 #include "social/private_chat.h"
@@ -207,6 +208,17 @@ void FriendsPageControl::Enabled() {
   After(0, [this] {
     if (myWasShown) ShowFriends(myState, /*keepsSelected=*/true);
   });
+  Run(RefreshGuildMembers());
+}
+
+// The server reports what followed players do, but not what other guild members do. So the open page asks for it again
+// whenever its last answer counts as old.
+Routine FriendsPageControl::RefreshGuildMembers() {
+  constexpr int64_t kStatusLifetime = PlayerInfoManager::StatusExpireTime / 1000;  // seconds
+  while (true) {
+    co_await Seconds(kStatusLifetime + 1);
+    Changed(GuildMember);
+  }
 }
 
 void FriendsPageControl::Changed(FriendState state) {

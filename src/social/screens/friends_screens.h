@@ -49,6 +49,7 @@ class FriendsPageControl : public Component {
 
  private:
   void Changed(FriendState state);
+  Routine RefreshGuildMembers();
 
   Weak<FriendsList> myFriendsList;
   Weak<Button> myPrevBtn, myNextBtn;

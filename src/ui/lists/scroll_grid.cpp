@@ -104,7 +104,14 @@ void ScrollGrid::SetMyCount(int count) {
     Vector2 oldSize = node->rect->SizeBeyondAnchors(), oldPosition = view.NormalizedPosition();
     myCount = std::max(0, count);
     Layout::RebuildNow(node);
-    myCellsPosition = CellPositions(myCount);  // The layout does so, too, but not while the window is hidden.
+    // That leaves out a grid whose window is hidden or is only just opening. Such a grid takes its size here, as its
+    // old one may hold fewer rows. No event would come later for the others if they all fit into the view.
+    if (!IsActive()) {
+      for (int axis : {0, 1}) {
+        Measure(axis);
+        Arrange(axis);
+      }
+    }
     // What is seen stays about as far from the corner in which the cells begin. A scroll position is a share of the
     // grid's size, so it must change when the size does. If the grid has become so short that the position lies beyond
     // its end, the view glides back by itself.
