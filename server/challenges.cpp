@@ -81,7 +81,8 @@ static void RequireMayPlay(LocalServer& server, int32_t playerId, bool isOfGuild
           isOfGuild ? ErrCode::PLAYER_GUILD_CHALLENGE_BAN_GAME : ErrCode::PLAYER_SOLO_CHALLENGE_BAN_GAME);
 }
 
-// For both kinds of challenges: asks the other player. A sample player accepts by himself.
+// For both kinds of challenges: asks the other player. A sample player answers by himself: he only
+// refuses while another real player is in his team.
 void ChallengeService::Send(Player& player, Challenge challenge, int32_t msgType, const Ref<GSerializable>& msg) {
   auto& teams = server->Get<TeamService>();
   Require(server->Get<GameService>().ResumableClassId(player.Id) == 0, ErrCode::PLAYER_IN_GAME);

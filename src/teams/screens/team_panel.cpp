@@ -329,6 +329,8 @@ void TeamPanel::HandleOnTeamCreate() {
   ShowTeam();
   bool isSameRoom = before && before->Id == myTeam->Id && before->GameClassId == myTeam->GameClassId;
   if (!isSameRoom) ShowChat();
+  // As in HandleOnTeamLeave: the clients may have taken another member for the new leader until now.
+  if (isSameRoom && !LeadsTeam(*before) && LeadsTeam(*myTeam)) myStartCameAt = FrameTime::realNow;
 }
 
 void TeamPanel::ShowTeam() {
