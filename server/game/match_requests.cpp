@@ -513,7 +513,7 @@ COMMAND(GAME_SKILL_INDICATE, Indicate)
 // ---- watching others
 
 // The heroes that somebody may watch; there may be none. Players watch their own side while it lasts, and their rivals
-// after that. A side whose heroes will all be back still lasts: its players look at their own fall meanwhile.
+// after that. A side whose heroes will all be back still lasts: meanwhile its players' views stay where they are.
 static std::vector<int32_t> WatchableHeroes(const Match& match, int32_t faction) {
   std::vector<int32_t> ownSide;
   std::vector<int32_t> all;

@@ -105,6 +105,7 @@ void ArenaObserveUI::Init(int32_t /*killer*/) {
 void ArenaObserveUI::Enabled() { myAppearTime = FrameTime::realNow; }
 
 void ArenaObserveUI::DelaySwitch() {
+  StopRoutines();  // It may have been called a moment ago, too, and must switch only once.
   if (IsActive()) After(mySwitchCameraTime, [this] { ObserveNext(); });
 }
 
@@ -118,7 +119,8 @@ void ArenaObserveUI::StopObserve(Callback<void()> callback) {
 }
 
 // Whether a tap would show somebody else. `watched` is null until the view has gone to somebody. The server lets the
-// player watch his own side while it lasts, and all others after that. Only who watches a rival already surely may.
+// player watch his own side while it lasts, and all others after that. The client can't tell whether it still lasts.
+// But whoever watches a rival already may watch the others, too.
 static bool IsAnotherToWatch(const MyCharacter* watched) {
   int32_t ownFaction = MeManager::Faction();
   bool watchesRival = watched && watched->GetFaction() != ownFaction;
@@ -143,8 +145,13 @@ void ArenaObserveUI::ShowInvitation(bool isShown) {
 }
 
 void ArenaObserveUI::EachFrame() {
+  auto band = node->Child("Band");
+  bool wasTapUseful = band->IsActiveSelf();
   bool isTapUseful = myInvites && IsAnotherToWatch(myWatched.get());
-  node->Child("Band")->SetActive(isTapUseful);
+  band->SetActive(isTapUseful);
+  // The whole side was down, so the view has stayed with a fallen mate. Now somebody is back.
+  if (isTapUseful && !wasTapUseful && mySwitchNextOnDie && myWatched && myWatched->myActionAgent->IsCurrentDie())
+    DelaySwitch();
   // Between two rounds a thumb may come down on the stick below, and is to move the hero in the next round.
   node->Get<Graphic>()->touchable = isTapUseful;
 }
