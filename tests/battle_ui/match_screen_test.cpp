@@ -608,22 +608,24 @@ TEST_F(MatchScreen, BubblesStayInTheFreePartOfTheScreen) {
   EXPECT_LT(freeArea.rect->WorldCorners()[2].x, FindVisible("SettingBtn")->rect->WorldCorners()[0].x);
 }
 
-TEST_F(MatchScreen, ABubbleLeavesTheHintBesideAButtonReadable) {
+TEST_F(MatchScreen, ABubbleAndTheButtonsWithTheirHintsLeaveEachOtherReadable) {
   StandsAmongIdleRobots();
   auto* hint = Template::Find("Bundles/Prefabs/UI/Battle/ButtonHint")->Copy(FindVisible("CharacterSkillBtn"));
   hint->Get<AttachBtnMessageUI>()->Init("Get close and tap");
-  BubbleDialogManager::Instance()->PopupTextDialog("Your anger is full. Let it out!", *Hero()->node, true, 30);
+  BubbleDialogManager::Instance()->PopupTextDialog("Your anger is full. Let it out!", *Hero()->node, true, 60);
   auto& follower = *FindVisible("Speech")->Get<AttachToObjUI>();
-  auto cornersOf = [](std::string_view name) { return FindVisible(name)->rect->WorldCorners(); };
-  for (float aside = 8; aside <= 12; ++aside) {
-    for (float ahead = 0; ahead <= 3; ++ahead) {
+  for (float aside : {-9, -7, 3, 5, 7, 8, 9, 10, 11, 12}) {
+    for (float ahead = -7; ahead <= 3; ++ahead) {
       follower.myOffset = {aside, 0, ahead};
       Wait(0.1);
-      auto bubble = cornersOf("Speech/BG");
-      auto button = cornersOf("ButtonHint/BG");
-      bool isBeside = bubble[2].x < button[0].x || bubble[0].x > button[2].x;
-      bool isAboveOrBelow = bubble[2].y < button[0].y || bubble[0].y > button[2].y;
-      EXPECT_TRUE(isBeside || isAboveOrBelow) << aside << ", " << ahead;
+      auto bubble = FindVisible("Speech/BG")->rect->WorldCorners();
+      for (auto* name : {"ButtonHint/BG", "BtnA", "BtnB", "CharacterSkillBtn", "Pad/Background"}) {
+        auto other = FindVisible(name)->rect->WorldCorners();
+        bool isBeside = bubble[2].x < other[0].x || bubble[0].x > other[2].x;
+        bool isAboveOrBelow = bubble[2].y < other[0].y || bubble[0].y > other[2].y;
+        EXPECT_TRUE(isBeside || isAboveOrBelow) << name << ": " << aside << ", " << ahead;
+      }
+      if (ahead == -6) SavePicture(Format("bubble_at_{0}", aside));
     }
   }
 

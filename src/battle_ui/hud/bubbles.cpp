@@ -18,6 +18,7 @@ REGISTER_COMPONENT(AttachBtnMessageUI)
 REGISTER_COMPONENT(AttachEmojiBubbleDialog)
 REGISTER_COMPONENT(BubbleDialog)
 REGISTER_COMPONENT(KeptInFreeArea)
+REGISTER_COMPONENT(KeepsBubblesAway)
 
 constexpr float kSpaceWidth = 10;  // width of a blank at the end of a text, in units of the screen
 
@@ -181,15 +182,6 @@ Routine FadingMessageUI::FadeOut() {
   node->Destroy();
 }
 
-static std::vector<AttachBtnMessageUI*> sShownHints;
-const std::vector<AttachBtnMessageUI*>& AttachBtnMessageUI::AllShown() { return sShownHints; }
-
-void AttachBtnMessageUI::Enabled() {
-  FadingMessageUI::Enabled();
-  sShownHints.push_back(this);
-}
-void AttachBtnMessageUI::Disabled() { std::erase(sShownHints, this); }
-
 void AttachBtnMessageUI::Init(const Text& message) {
   StayIfFading();  // A lesson may give the button its next hint while the last one goes.
   myText->text = message;
@@ -227,11 +219,40 @@ void AttachEmojiBubbleDialog::DestroyUI() {
   callback();
 }
 
-// ---- at the edge of the screen
+// ---- at the edge of the screen, and beside its buttons
+
+static std::vector<KeepsBubblesAway*> sShown;
+const std::vector<KeepsBubblesAway*>& KeepsBubblesAway::AllShown() { return sShown; }
+void KeepsBubblesAway::Enabled() { sShown.push_back(this); }
+void KeepsBubblesAway::Disabled() { std::erase(sShown, this); }
 
 void KeptInFreeArea::Started() {
   myRestPosition = node->LocalPosition();
   if (myTail) myTailRestPosition = myTail->LocalPosition();
+}
+
+// How far a bubble between these corners, which are in the coordinates of the free area, must go up so that it meets no
+// button and no hint.
+static float HowFarUpToBeClear(const Node& freeArea, Vector3 bottomLeft, Vector3 topRight) {
+  constexpr float kRoomForTail = 16;
+  struct Obstacle {
+    Vector3 bottomLeft, topRight;
+  };
+  std::vector<Obstacle> obstacles;
+  for (auto* shown : KeepsBubblesAway::AllShown()) {
+    auto corners = shown->node->rect->WorldCorners();
+    obstacles.push_back({freeArea.ToLocal(corners[0]), freeArea.ToLocal(corners[2])});
+  }
+  // From the lowest upper edge on, so that a bubble above one of them can only meet those that follow.
+  std::ranges::sort(obstacles, {}, [](auto& obstacle) { return obstacle.topRight.y; });
+
+  float up = 0;
+  for (auto& [from, to] : obstacles) {
+    bool isBeside = topRight.x < from.x || bottomLeft.x > to.x;
+    bool isBelow = topRight.y + up < from.y;
+    if (!isBeside && !isBelow) up = std::max(up, to.y + kRoomForTail - bottomLeft.y);
+  }
+  return up;
 }
 
 void KeptInFreeArea::LateFrame() {
@@ -251,17 +272,7 @@ void KeptInFreeArea::LateFrame() {
   Vector3 shift{shiftInto(bottomLeft.x, topRight.x, area.x, area.x + area.width),
                 shiftInto(bottomLeft.y, topRight.y, area.y, area.y + area.height), 0};
 
-  // A bubble that covers the hint beside a button goes above it.
-  for (auto* hint : AttachBtnMessageUI::AllShown()) {
-    constexpr float kRoomForTail = 16;
-    auto hintCorners = hint->Background().rect->WorldCorners();
-    Vector3 hintBottomLeft = freeArea->ToLocal(hintCorners[0]);
-    Vector3 hintTopRight = freeArea->ToLocal(hintCorners[2]);
-    float lowestFreeY = hintTopRight.y + kRoomForTail;
-    bool isBeside = topRight.x + shift.x < hintBottomLeft.x || bottomLeft.x + shift.x > hintTopRight.x;
-    bool isBelow = topRight.y + shift.y < hintBottomLeft.y;
-    if (!isBeside && !isBelow) shift.y = std::max(shift.y, lowestFreeY - bottomLeft.y);
-  }
+  shift.y += HowFarUpToBeClear(*freeArea, bottomLeft + shift, topRight + shift);
   node->SetPosition(node->Position() + freeArea->ToWorld(shift) - freeArea->ToWorld({}));
 
   // The tail moves back by as much as the bubble was shifted, now in the bubble's own coordinates.

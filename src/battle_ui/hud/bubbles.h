@@ -90,7 +90,7 @@ class FadingMessageUI : public Component {
 
 // Put on the background of a bubble. Where the bubble would leave the free part of the screen, that is the rectangle of
 // the node that holds all bubbles, this shifts it back. Its tail stays at who speaks, as far as the background reaches.
-// A bubble that would cover the hint beside a button goes above it.
+// Where a bubble would meet a node with KeepsBubblesAway, it goes above that.
 class KeptInFreeArea : public Component {
  public:
   static constexpr LateStep kLateStep = LateStep::Layout;  // after the follower has moved
@@ -104,14 +104,19 @@ class KeptInFreeArea : public Component {
   Vector3 myRestPosition, myTailRestPosition;  // within their parents, for a bubble that isn't shifted
 };
 
+// Put on buttons, which would cover a bubble, and on hints, which a bubble would cover.
+class KeepsBubblesAway : public Component {
+ public:
+  static const std::vector<KeepsBubblesAway*>& AllShown();
+  void Enabled() override;
+  void Disabled() override;
+  COMPONENT(KeepsBubblesAway, Component)
+};
+
 // A hint beside a button. Without a myDelayDestroyTime it stays until DestroyUI.
 class AttachBtnMessageUI : public FadingMessageUI {
  public:
   void Init(const Text& message);
-  void Enabled() override;
-  void Disabled() override;
-  static const std::vector<AttachBtnMessageUI*>& AllShown();
-  const Node& Background() const { return *myBG; }
   COMPONENT(AttachBtnMessageUI, FadingMessageUI)
 };
 
