@@ -154,6 +154,25 @@ TEST_F(Watching, AMatchIsPlayedSavedAndReplayedToTheSameEnd) {
   EXPECT_TRUE(WaitFor("MePage/Empty"));
 }
 
+TEST_F(Watching, WhoHasScoredIsReadBesideTheSpectatorsButtons) {
+  ASSERT_TRUE(EnterLobby());
+  OtherMatchClient star(*this, "star");
+  auto& match = games.CreateMatch({.gameClassId = kLawnBall, .seats = {{star.id}}, .seed = 3});
+  ASSERT_TRUE(star.JoinMatch());
+  ASSERT_TRUE(WaitUntil([&] { return match.phase == sim::Match::Phase::Playing; }));
+  Click("SpectateBtn");
+  Click("RecommendPage/PlayBtn");
+  ASSERT_TRUE(WaitFor("GameObserveUI/Watched"));
+  Wait(2);
+  auto& scorer = *match.SeatOf(star.id)->fighter;
+  match.Announce(MsgType::GAME_BALL_GOAL, List{scorer.Id(), /*cheerActionId=*/0, scorer.Faction()});
+  ASSERT_TRUE(WaitFor("Scorer/Name"));
+  Wait(1.5);
+  SavePicture("watched_goal");
+  float lowestOfName = FindVisible("Scorer/Name")->rect->WorldCorners()[0].y;
+  EXPECT_GT(lowestOfName, FindVisible("GameObserveUI/Watched")->rect->WorldCorners()[2].y);
+}
+
 struct WatchingOnDisk : Watching {
   WatchingOnDisk() : Watching(OnDisk) {}
 };

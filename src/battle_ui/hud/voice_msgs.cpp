@@ -141,6 +141,7 @@ static void MsgGameVoiceMsg(Game&, const GameVoiceMsg& msg) {
 GAME_PUSH(GAME_VOICE_MSG, MsgGameVoiceMsg)
 
 void GameVoiceMsgPanel::Started() {
+  if (auto ball = MeManager::MainGame().As<GameTeamBall>()) ball->MatchEndEvent.Add(this, [this](int32_t) { Hide(); });
   if (auto events = LocalEventManager::Instance())
     events->OnVoiceMsgReceived.Add(this, &GameVoiceMsgPanel::OnVoiceMsgReceived);
 }
@@ -153,7 +154,9 @@ void GameVoiceMsgPanel::OnVoiceMsgReceived(MyCharacter* character, VoiceMsgType 
 }
 
 void GameVoiceMsgPanel::Show(MyCharacter& character, VoiceMsgType type) {
-  Run(myShowing, Stay());
+  // After a goal the score stands where the band would be. The bubble over the character tells of the call, too.
+  auto ball = MeManager::MainGame().As<GameTeamBall>();
+  if (!ball || ball->IsStarted) Run(myShowing, Stay());
   Text phrase = LanguageManager::GetText(VoiceMsgItem::VoiceMsgType2TextKey(type));
   myImage->sprite = ResourceManager::LoadSprite(character.Info().Icon);
   myText->text = Format("{0}：{1}", character.myCharacterEntity()->Name, phrase);

@@ -638,6 +638,14 @@ TEST_F(ModeScreens, AHeldKickLobsTheBallAndAGoalIsCelebrated) {
   Wait(0.5);
   EXPECT_EQ(Camera().dist, dist);
 
+  auto calls = [&] {
+    Mine().Announce<GameVoiceMsg>(MsgType::GAME_VOICE_MSG, [&](auto& call) {
+      call.CharacterId = MyFighter().Id();
+      call.MsgType = VoiceMsgType::Football_GiveMeball;
+    });
+  };
+  calls();
+  ASSERT_TRUE(WaitFor("Call/Msg"));
   Ball()->GiveTo(MyFighter(), false);
   Puts(MyFighter(), {2, 0, 15});
   Wait(0.3);
@@ -649,6 +657,11 @@ TEST_F(ModeScreens, AHeldKickLobsTheBallAndAGoalIsCelebrated) {
   ASSERT_TRUE(WaitUntil([] { return FindVisible("Goal/Ribbon"); }, 1));
   Wait(0.4);
   SavePicture("ball_goal");
+  EXPECT_FALSE(FindVisible("Call/Msg")) << "the score comes there";
+  calls();
+  Wait(0.2);
+  EXPECT_TRUE(FindVisible("BubbleSlot/Speech"));
+  EXPECT_FALSE(FindVisible("Call/Msg"));
   constexpr int kBlows = 4;
   EXPECT_EQ(Hero()->node->GetBelow<Animator>()->CurrentState(kBlows).name, "cheer");
   EXPECT_TRUE(FindVisible("Confetti"));

@@ -363,16 +363,19 @@ void BombSideUI::Init() {
 class BallScorerUI : public GameUIBase {
  public:
   void Init() override;
-  COMPONENT(BallScorerUI, GameUIBase, myName, myShowTime)
+  COMPONENT(BallScorerUI, GameUIBase, myName, myShowTime, mySpectatorPosition)
 
  private:
   void GoalHandler(int32_t characterId);
   Weak<Label> myName;
   float myShowTime = 3.5f;
+  Vector2 mySpectatorPosition;
 };
 REGISTER_COMPONENT(BallScorerUI)
 
 void BallScorerUI::Init() {
+  // In the usual place spectators have their buttons.
+  if (MeManager::Instance()->IsObserve) node->rect->SetPosition(mySpectatorPosition);
   MatchOf<GameTeamBall>().OnGoal.Add(this, [this](int32_t characterId, int32_t, int32_t) { GoalHandler(characterId); });
 }
 
