@@ -110,7 +110,7 @@ TEST_F(Teams, TwoClientsInviteSwapGetReadyAndChangeTheirLeader) {
   EXPECT_FALSE(FindVisible("StartBtn"));
 
   other.SendRequest(ReqType::PLAYER_TEAM_ASK_SIT, Make<PlayerTeamSitRequest>([](auto& req) { req.Index = 1; }));
-  Wait(0.5);
+  Wait(0.8);
   SavePicture("swap");
   Click("YesBtn");
   ExpectSameSeats();
@@ -1208,6 +1208,31 @@ TEST_F(Teams, ASeatIsSwappedOnlyWithWhoHasAskedAndIsAllowed) {
   EXPECT_EQ(third.SendRequest(ReqType::PLAYER_TEAM_SWITCH, take).errCode, 0) << "he was asked first";
   ExpectSameSeats();
   EXPECT_EQ(Mine().FindSeat(Me().Id).index, 2);
+}
+
+TEST_F(Teams, NeighboursWhoWriteAtOnceCanBothBeRead) {
+  ASSERT_TRUE(EnterLobby());
+  Click("PrivateBtn");
+  Click("Game2");  // which has six seats in one row
+  ASSERT_TRUE(WaitFor("TeamPanel"));
+  for (int i = 0; i < 5; ++i) OperPlayerTeamAddRobot::DoOperation(/*faction=*/0);
+  Wait(0.5);
+  auto& panel = *FindVisible("TeamPanel")->Get<TeamPanel>();
+  auto members = Mine().Members();
+  for (auto& member : members) panel.ShowBubble(member->PlayerId, "Who takes the bubble gun? I like the hammer more.");
+  Wait(0.3);
+  SavePicture("room_bubbles");
+  auto bubbles = panel.node->GetAll<TeamBubble>();
+  ASSERT_EQ(bubbles.size(), members.size());
+  for (auto* one : bubbles) {
+    auto corners = one->node->rect->WorldCorners();
+    for (auto* other : bubbles) {
+      auto others = other->node->rect->WorldCorners();
+      bool isBeside = corners[2].x <= others[0].x || corners[0].x >= others[2].x;
+      bool isAboveOrBelow = corners[2].y <= others[0].y || corners[0].y >= others[2].y;
+      EXPECT_TRUE(one == other || isBeside || isAboveOrBelow);
+    }
+  }
 }
 
 TEST_F(Teams, AQuestionForASeatGoesWithWhoHasAsked) {

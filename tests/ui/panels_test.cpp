@@ -319,11 +319,10 @@ TEST_F(Panels, LinksAreWhereTheyAreWritten) {
 TEST_F(Panels, ShortQuestionsLeaveByThemselves) {
   auto* node = Assets::Template("Bundles/Prefabs/UI/Common/MiniDialog")->Copy();
   auto content = node->Child("Content");
-  auto ask = [] {
-    MiniDialog::Instance()->Show("?", [](bool yes) { sHeard += yes ? "yes " : "no "; }, 3);
-    Frames(0.5);
-  };
+  auto ask = [] { MiniDialog::Instance()->Show("?", [](bool yes) { sHeard += yes ? "yes " : "no "; }, 3); };
   ask();
+  Tap(*content->Child("YesBtn"));  // after 0.6 s
+  EXPECT_EQ(Heard(), "") << "The tap was meant for what lay there before.";
   Tap(*content->Child("YesBtn"));
   Frames(0.5);
   EXPECT_EQ(Heard(), "yes ");

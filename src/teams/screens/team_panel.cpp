@@ -517,7 +517,28 @@ void TeamPanel::ShowBubble(int32_t playerId, const Text& content) {
 void TeamPanel::UpdateBubblePos(int32_t playerId) {
   auto* item = FindCharacterItem(playerId);
   if (!item) return RemoveBubble(playerId);
-  if (auto bubble = myBubbleDict.Get(playerId)) PlaceOver(*bubble->node, *item, bubble->myOffset);
+  auto bubble = myBubbleDict.Get(playerId);
+  if (!bubble) return;
+  PlaceOver(*bubble->node, *item, bubble->myOffset);
+  RaiseAboveOthers(*bubble);
+}
+
+// Neighbours may sit closer together than their bubbles are wide. One that would cover another one stands above it, if
+// that place is free. Any higher it would leave the window.
+void TeamPanel::RaiseAboveOthers(const TeamBubble& bubble) {
+  constexpr float kGap = 4;
+  Vector2 size = bubble.node->rect->Size();
+  auto coversOthers = [&](Vector3 position) {
+    return std::ranges::any_of(myBubbleDict, [&](auto& entry) {
+      auto& other = entry.second;
+      if (!other || other == &bubble || !other->node->IsActiveSelf()) return false;
+      Vector3 distance = other->node->LocalPosition() - position;
+      return std::abs(distance.x) < size.x && std::abs(distance.y) < size.y;
+    });
+  };
+  Vector3 usual = bubble.node->LocalPosition();
+  Vector3 raised = usual + Vector3{0, size.y + kGap, 0};
+  if (coversOthers(usual) && !coversOthers(raised)) bubble.node->SetLocalPosition(raised);
 }
 
 void TeamPanel::RemoveBubble(int32_t playerId) {

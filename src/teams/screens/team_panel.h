@@ -187,6 +187,7 @@ class TeamPanel : public Component {
   void UpdateBG();
   void RefreshAllReadyFlag();
   void UpdateBubblePos(int32_t playerId);
+  void RaiseAboveOthers(const TeamBubble& bubble);
   void RemoveBubble(int32_t playerId);
 
   void TeamItemClickHandler(TeamCharacterItem& item);

@@ -20,6 +20,7 @@ void MiniDialog::Show(std::string_view content, Callback<void(bool yes)> callbac
 
 void MiniDialog::Open() {
   ++myShowCount;  // By this number, Answer sees that its callback has asked a new question.
+  myAppearTime = FrameTime::realNow;
   myContent->SetActive(true);
   myAnimator->Play("appear");
   Run(myCoro, DelayClose());  // The wait for the end of the last question is over.
@@ -27,8 +28,13 @@ void MiniDialog::Open() {
 
 void MiniDialog::Close() { Run(myCoro, Disappear()); }
 
-// The answer may lead to the next question, which then stays.
 void MiniDialog::Answer(bool yes) {
+  // The question comes over all windows by itself. At first a tap may be meant for what lies below, as the cross that
+  // closes a window.
+  constexpr double kTimeToNotice = 0.7;  // seconds
+  if (FrameTime::realNow - myAppearTime < kTimeToNotice) return;
+
+  // The answer may lead to the next question, which then stays.
   int shown = myShowCount;
   auto callback = std::exchange(myCallback, {});
   Guard([&] { callback(yes); });

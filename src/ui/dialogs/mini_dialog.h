@@ -28,7 +28,8 @@ class MiniDialog : public SceneInstance<MiniDialog> {
   Weak<Button> myYesBtn, myNoBtn;
   Weak<Animator> myAnimator;  // with the states "appear" and "disappear"
   Callback<void(bool yes)> myCallback;
-  float myTime = 0;     // seconds that the present question stays; 0 stands for myShowTime
-  int myShowCount = 0;  // how many questions were shown
+  float myTime = 0;         // seconds that the present question stays; 0 stands for myShowTime
+  int myShowCount = 0;      // how many questions were shown
+  double myAppearTime = 0;  // when the present question came, in FrameTime::realNow
   RoutineSlot myCoro;
 };
