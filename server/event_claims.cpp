@@ -370,12 +370,13 @@ ANSWER(PLAYER_GET_CARNIVAL_TICKET, CountTickets)
 static int32_t AddTicket(EventService& events, Player& player) {
   constexpr int32_t kCrowd = 2000;                 // players who seem to follow each real one's example
   constexpr int32_t kMostTickets = 1'000'000'000;  // With this limit the sum never overflows.
-  Require(DateTime::Now() <= RequireRunningEvent(Kind::Carnival).Config<CarnivalConfig>().TicketEndTime,
-          ErrCode::CELEBRATION_OUT_OF_TIME);
+  auto& carnival = RequireRunningEvent(Kind::Carnival).Config<CarnivalConfig>();
+  int32_t& tickets = events.CarnivalTickets();
+  bool isBarFull = tickets >= carnival.TargetTicketCount;  // A further ticket would open no reward.
+  Require(DateTime::Now() <= carnival.TicketEndTime && !isBarFull, ErrCode::CELEBRATION_OUT_OF_TIME);
   Require(player.ExistCollection(CarnivalConfig::kTicketId), ErrCode::CARNIVAL_TICKET_NOT_ENOUGH);
   TakeItems(player, CarnivalConfig::kTicketId, 1, Source::CarnivalTicketCost);
 
-  int32_t& tickets = events.CarnivalTickets();
   tickets = std::min(tickets + kCrowd * events.saved.ticketMultiple, kMostTickets);
   return tickets;
 }

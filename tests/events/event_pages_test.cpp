@@ -611,6 +611,20 @@ TEST_F(Events, TicketsFillTheCarnivalsBarUntilItBegins) {
   SavePicture("carnival_on");
 }
 
+TEST_F(Events, AFullCarnivalBarTakesNoMoreTickets) {
+  ASSERT_TRUE(EnterLobby());
+  server.Get<EventService>().CarnivalTickets() = 99'000;
+  OpenPage(627);
+  Click("AddTicketBtn");
+  Wait(0.5);
+  SavePicture("carnival_full");
+  EXPECT_EQ(TextOf("CurrentTicketCountText"), "100000");
+  EXPECT_EQ(TextOf("Wallet/TicketCountText"), "2");
+  EXPECT_FALSE(FindVisible("AddTicketBtn")->Get<Button>()->interactable);
+  EXPECT_EQ(Answer(ReqType::PLAYER_ADD_CARNIVAL_TICKET, Payload()), ErrCode::CELEBRATION_OUT_OF_TIME);
+  EXPECT_EQ(MeOnServer().GetCollectionAmount(CarnivalConfig::kTicketId), 2);
+}
+
 TEST_F(Events, DecorationsRaiseTheChristmasCheer) {
   ASSERT_TRUE(EnterLobby());
   Click("LobbyUIRoot/Cheer");

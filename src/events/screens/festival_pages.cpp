@@ -160,6 +160,7 @@ void CelebrationCarnivalPanel::RefreshSliderAndRewardState(int32_t count) {
   bool isTicketTimeOver = RefreshState();
   if (isTicketTimeOver) return;
   Run(updateCoroutine, FillBar(count));
+  SetUsable(*myAddTicketBtn, count < Carnival().TargetTicketCount);  // A full bar takes no more tickets.
   auto claimed = State<Set<int32_t>>();
   for (int32_t i = 0; i < myRewarditems.Count(); ++i) myRewarditems[i]->Refresh(count, claimed.contains(i));
 }
