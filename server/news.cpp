@@ -127,8 +127,6 @@ static bool TakeBackItems(Player& player, const RewardRows& rows, DCSourceOperat
       entries[row->Index] += row->Amount;
   }
 
-  // Whoever has so many keys gains no more, so these may never have been his.
-  if (counters.contains(PlayerItemType::Key) && player.Key() >= Const::KEY_NO_GAIN) return false;
   for (auto& [type, amount] : counters)
     if (player.GetPlayerItem(type) < amount) return false;
   for (auto& [index, count] : entries) {

@@ -89,9 +89,18 @@ static Ref<ChestRewardData> RowFor(Player& player, const CollectionInfo& info, i
   return row;
 }
 
+// Whoever has as many keys as one can have gets gold in place of further ones.
+static std::pair<int32_t, int32_t> PaidOutIfFull(const Player& player, int32_t id, int32_t count) {
+  constexpr int32_t kGoldPerKey = 10;
+  bool isFull = id == static_cast<int32_t>(PlayerItemType::Key) && player.Key() >= Const::KEY_NO_GAIN;
+  if (!isFull) return {id, count};
+  return {static_cast<int32_t>(PlayerItemType::Money), count * kGoldPerKey};
+}
+
 RewardRows Give(Player& player, const Reward& items, DCSourceOperate source) {
   RewardRows rows = Empty;
-  for (auto& [id, count] : items) {
+  for (auto& [promisedId, promisedCount] : items) {
+    auto [id, count] = PaidOutIfFull(player, promisedId, promisedCount);
     auto info = CollectionManager::GetCollectionInfo(id);
     Require(bool(info));
     auto random = RandomRewardManager::GetInfo(id);

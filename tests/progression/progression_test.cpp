@@ -112,6 +112,21 @@ TEST_F(Progressing, TheFreeRowOfThePassHasWhatNoShopSells) {
   ExpectSameAsOnServer();
 }
 
+TEST_F(Progressing, KeysForWhichThereIsNoRoomArePaidOutInGold) {
+  constexpr int32_t kExpOfLevel13 = 12 * 130;
+  for (auto* me : {&Me(), &MeOnServer()}) {
+    me->ItemDict[PlayerItemType::BattleExp] = kExpOfLevel13;
+    me->BattleRewardSet.clear();
+    me->ItemDict[PlayerItemType::Key] = 990;
+  }
+  int32_t gold = Me().Money();
+  OperPlayerGetBattleReward::DoOperation(0);  // Three of these levels bring 30 keys each.
+  ASSERT_TRUE(WaitUntil([] { return Me().Key() == 1020; }, 2));
+  constexpr int32_t kGoldOfFirstLevel = 200;
+  EXPECT_EQ(Me().Money(), gold + kGoldOfFirstLevel + 2 * 300);
+  ExpectSameAsOnServer();
+}
+
 TEST_F(Progressing, ARanksRewardIsClaimedOnce) {
   Click("RankBtn");
   Look("rank");
