@@ -207,6 +207,21 @@ TEST_P(TeamResult, ItsTuneGoesOnBehindAPlayersPage) {
 INSTANTIATE_TEST_SUITE_P(, TeamResult, testing::Values(GameCompleteType{}));
 
 using enum GameCompleteType;
+
+struct BossResult : OddResult {};
+
+TEST_P(BossResult, ListsThePrizeAlsoAfterTheDaysLastKeys) {
+  ASSERT_TRUE(EnterLobby());
+  Me().DailyDataEndCount = 51;
+  Gets(3, {static_cast<int32_t>(PlayerItemType::Money)});
+  Click("CloseBtn");
+  Wait(2);
+  SavePicture("boss_prize");
+  EXPECT_EQ(TextOf("MoneySlot/MoneyText"), "+ 7");
+  EXPECT_FALSE(FindVisible("NoRewardObj"));
+}
+
+INSTANTIATE_TEST_SUITE_P(, BossResult, testing::Values(Boss));
 INSTANTIATE_TEST_SUITE_P(, OddResult, testing::Values(GameCompleteType{}, Boss, Chiji, Solo, SoloInTurn, GuildInTurn),
                          [](auto& info) { return std::string(NameOf(info.param)); });
 

@@ -167,8 +167,9 @@ void AwardPanel::Play() {
 }
 
 void AwardPanel::ListRewards() {
-  // After so many matches a day there are no more keys.
-  if (myNoRewardObj && Me().DailyDataEndCount > Const::NO_KEY_MAX_DAILY_GAME_COUNT)
+  // After so many matches a day there are no more keys. A boss never brings any, but other things.
+  bool canBringKeys = GameCompleteManager::CompleteType != GameCompleteType::Boss;
+  if (myNoRewardObj && canBringKeys && Me().DailyDataEndCount > Const::NO_KEY_MAX_DAILY_GAME_COUNT)
     After(myMoneyStartTime, [this] { myNoRewardObj->SetActive(true); });
   else
     Run(myKeyReason.empty() ? ShowRewards() : ShowKeys());  // A match that gives keys tells what each part is for.
