@@ -2,6 +2,7 @@
 
 #include "account/console_info_recorder.h"
 #include "account/player_requests.h"
+#include "collection/screens/reward_dialogs.h"
 #include "engine/camera.h"
 #include "engine/input.h"
 #include "events/records.h"
@@ -30,7 +31,7 @@ struct Lobby : ClientTest {
         [] { return LobbyUIRoot::Instance()->RootUIReady && LobbyRobotController::Instance()->myScreenOpen; });
   }
   static bool IsShown(std::string_view thing) { return World::Find(thing) && World::Find(thing)->IsActive(); }
-  static LobbyUIRoot::Rewards RewardsOf(std::initializer_list<int32_t> ids) {
+  static LobbyUIRoot::Rewards RewardsOf(const std::vector<int32_t>& ids) {
     LobbyUIRoot::Rewards rewards;
     for (int32_t id : ids) {
       rewards.emplace_back(New<ChestRewardData>())->Id = id;
@@ -525,6 +526,19 @@ TEST_F(Lobby, RewardsComeOneAfterTheOtherWithTitlesLast) {
     CloseWindow();
   }
   EXPECT_FALSE(WindowManager::Instance()->HasWindowPopup());
+}
+
+TEST_F(Lobby, ALongListOfRewardsBeginsWithTheFirst) {
+  ASSERT_TRUE(EnterLobby() && IsUsable());
+  const std::vector<int32_t> many(60, static_cast<int32_t>(PlayerItemType::Money));
+  auto opens = [&] {
+    WindowManager::Open<MuchCollectionRewardDialog>()->Init(RewardsOf(many));
+    Wait(0.5);
+    return FindVisible("MuchCollectionRewardDialog")->GetBelow<ScrollView>();
+  };
+  opens()->SetNormalizedPosition({0, 0});
+  CloseWindow();
+  EXPECT_FLOAT_EQ(opens()->NormalizedPosition().y, 1);
 }
 
 TEST_F(Lobby, AQuestionnaireIsAnsweredForItsReward) {

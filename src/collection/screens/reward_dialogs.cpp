@@ -128,6 +128,7 @@ void MuchCollectionRewardDialog::Init(const List<Ref<ChestRewardData>>& rewardLi
   myScrollGrid->Clear();
   myRewardList = WithoutUnknownItems(rewardList);
   myScrollGrid->SetMyCount(myRewardList.Count());
+  myScrollGrid->MyScrollRect()->SetNormalizedPosition({0, 1});  // to the top
 }
 
 ScrollItemPool& MuchCollectionRewardDialog::PoolOf(int index) {

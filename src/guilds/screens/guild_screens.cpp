@@ -267,7 +267,10 @@ void GuildPanel::Init(const Ref<Guild>& guild, bool isOpening) {
   Parts::Show(myExitBtn, isMember);
   Parts::Show(mySearchBtn, isMember);
   Parts::Show(myEditBtn, isLeader);
-  if (isOpening) myMemberGrid->MyScrollRect()->SetNormalizedPosition({0, 1});  // the top of the list
+  if (isOpening) {
+    for (auto& grid : {myMemberGrid, myApplicantGrid})
+      grid->MyScrollRect()->SetNormalizedPosition({0, 1});  // the top of the list
+  }
 
   // These two are tabs. The third one, myMemberList, is there for everybody.
   Parts::Show(myLobby, isMember);

@@ -68,6 +68,7 @@ void SendGiftPanel::OnOpen() {
   UIUtils::EnableButton(*mySendBtn, !canSendCollections.empty());
   myEmptyObj->SetActive(canSendCollections.empty());
   myScrollGrid->Init(*myItemPrefab, canSendCollections.Count());
+  myScrollGrid->MyScrollRect()->SetNormalizedPosition({0, 1});  // to the top
 }
 
 void SendGiftPanel::OnFillItem(int index, Node& row) {
