@@ -92,8 +92,8 @@ static Ref<ChestRewardData> RowFor(Player& player, const CollectionInfo& info, i
 // Whoever has as many keys as one can have gets gold in place of further ones.
 static std::pair<int32_t, int32_t> PaidOutIfFull(const Player& player, int32_t id, int32_t count) {
   constexpr int32_t kGoldPerKey = 10;
-  bool isFull = id == static_cast<int32_t>(PlayerItemType::Key) && player.Key() >= Const::KEY_NO_GAIN;
-  if (!isFull) return {id, count};
+  bool isFull = player.Key() >= Const::KEY_NO_GAIN;
+  if (!isFull || id != static_cast<int32_t>(PlayerItemType::Key) || count <= 0) return {id, count};
   return {static_cast<int32_t>(PlayerItemType::Money), count * kGoldPerKey};
 }
 
