@@ -1,6 +1,7 @@
 #include "server/account.h"
 
 #include "account/player_level_manager.h"
+#include "server/game/match.h"
 #include "server/new_players.h"
 #include "server/news.h"
 #include "server/shop.h"
@@ -21,6 +22,19 @@ void AccountService::Started() {
     bool isFree = std::ranges::none_of(server->Players(), [&](auto& other) { return other.second->Name == name; });
     if (isFree) player.Name = name;
   }
+
+  // Sample players aren't online by playing as robots. Who met one in a match still expects that he was there.
+  auto& games = server->Get<GameService>();
+  games.OnMatchStarted.Add(this, [this](sim::Match& match) {
+    for (auto& seat : match.seats) NoteIfSample(seat.Id());
+  });
+  games.OnMatchFinished.Add(this, [this](const MatchResult& result) {
+    for (auto& line : result.lines) NoteIfSample(line.player->PlayerId);
+  });
+}
+
+void AccountService::NoteIfSample(int32_t playerId) {
+  if (LocalServer::IsSamplePlayer(playerId)) server->GetPlayerToChange(playerId).LastConnectTime = LocalServer::Now();
 }
 
 void AccountService::PlayerCreated(Player& player) {

@@ -14,6 +14,11 @@ class AccountService : public Service {
   Ref<PlayerBriefInfo> Brief(const Player& player) const;
   // Whether the player is online, and what he does there. Never null.
   Ref<PlayerBriefStatus> StatusOf(int32_t playerId) const;
+  // Two thirds of the sample players are always online. The others, for whom this is true, only are while they do
+  // something.
+  static bool IsMostlyAway(int32_t sampleId) { return sampleId % 3 == 0; }
+  // Notes that the player was seen just now, if he is a sample player. Of real ones, their links tell that.
+  void NoteIfSample(int32_t playerId);
 
   // Whether the player is a newcomer who hasn't finished the lesson yet. His first match is the lesson, whatever he
   // starts by himself (LessonFor); its end opens everything else.

@@ -15,13 +15,15 @@
 
 // ---- how others see a player
 
-// In ms. A sample player who isn't online was there some hours ago, each at another time.
+// When a player who isn't online was last there, in ms.
 static int64_t LastSeen(const Player& player) {
-  constexpr int64_t kHour = 3'600'000;
   if (!LocalServer::IsSamplePlayer(player.Id)) return player.LastConnectTime;
+  // Even if nobody plays with them, sample players look in every four days, each at another time.
+  constexpr int64_t kHour = 3'600'000;
+  constexpr int64_t kBetweenVisits = 96 * kHour;
   int32_t number = player.Id - LocalServer::kFirstSampleId;
-  // Half an hour more: the clients' clocks differ a little, and would else show now one hour and now the next.
-  return LocalServer::Now() - number * 5 * kHour - kHour / 2;
+  int64_t sinceVisit = (LocalServer::Now() - number * 5 * kHour) % kBetweenVisits;
+  return std::max(player.LastConnectTime, LocalServer::Now() - sinceVisit);
 }
 
 // The player as others see him in lists and on cards.
@@ -50,9 +52,8 @@ PlayerStatus AccountService::ActivityOf(int32_t playerId) const {
 Ref<PlayerBriefStatus> AccountService::StatusOf(int32_t playerId) const {
   auto status = New<PlayerBriefStatus>();
   auto activity = ActivityOf(playerId);
-  // Two thirds of the sample players are always online, the others while they do something.
   if (LocalServer::IsSamplePlayer(playerId))
-    status->Online = activity != PlayerStatus::None || playerId % 3 != 0;
+    status->Online = activity != PlayerStatus::None || !IsMostlyAway(playerId);
   else
     status->Online = server->IsOnline(playerId);
   if (!status->Online || activity == PlayerStatus::None) return status;

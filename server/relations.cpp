@@ -95,6 +95,7 @@ void RelationService::Step() {
     auto status = server->Get<AccountService>().StatusOf(id);
     Told now{status->Online, status->GetStatus()};
     Told last = std::exchange(myTold[id], now);
+    if (last.isOnline && !now.isOnline) server->Get<AccountService>().NoteIfSample(id);
     if (now != last) TellFollowers(id, *status, last);
   }
 }

@@ -9,6 +9,7 @@
 #include "fixture.h"
 #include "guilds/competition.h"
 #include "protocol/req_type.h"
+#include "server/account.h"
 #include "server/game/game_service.h"
 #include "server/game/match.h"
 #include "server/game/robot.h"
@@ -264,6 +265,33 @@ TEST_F(Friends, SeeWhatEachOtherDoes) {
   EXPECT_TRUE(isSeen(PlayerStatus::InCompetition));
   server.Get<GameService>().CreateMatch({.gameClassId = 1, .seats = {{bob.id}}});
   EXPECT_TRUE(isSeen(PlayerStatus::InGame));
+}
+
+// Cleo is a sample player who is mostly away, and whom the player follows.
+TEST_F(Friends, AreLastSeenInTheMatchThatTheyHavePlayedTogether) {
+  constexpr int32_t kCleo = 102;
+  constexpr int64_t kMinute = 60'000;  // ms
+  auto absence = [&] {
+    return PlayerStateText::AbsentFor(*server.Get<AccountService>().Brief(server.GetPlayer(kCleo)));
+  };
+  EXPECT_GT(absence(), 60 * kMinute);
+  auto& match = server.Get<GameService>().CreateMatch({.gameClassId = 1, .seats = {{Me().Id}, {kCleo}}});
+  ASSERT_TRUE(WaitUntil([] { return MeManager::MainGame() && MeManager::MainGame()->Started; }));
+  EXPECT_LT(absence(), kMinute);
+  clock.Advance(2 * kMinute);
+  match.Finish(0);
+  EXPECT_LT(absence(), kMinute);
+  Wait(0.5);
+  LobbyManager::ExitToLobby();
+  ASSERT_TRUE(WaitForScene("NewLobby"));
+  CloseWindowsAbove();
+  Click("FriendsBtn");
+  Wait(1);
+  Click("FriendsPageUI/NextBtn");
+  Wait(1);
+  SavePicture("friends_last_seen");
+  clock.Advance(60 * kMinute);
+  EXPECT_GT(absence(), 60 * kMinute);
 }
 
 TEST_F(Friends, AreFoundByNameUnfollowedAndMuted) {
