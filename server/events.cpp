@@ -332,19 +332,21 @@ void EventService::NoteNewItem(Player& player, int32_t, const CollectionInfo& it
 
 // ---- friends who have long been away
 
-// An event has the player call back friends who have long been away. Here these are sample players, and two of them are
-// back already. Whoever began lately can't have such old friends. He gets this at a login when he has played more.
+// An event has the player call back friends who have long been away. Here these are the sample players who are mostly
+// away, and two of them are back already. Whoever began lately can't have such old friends. He gets this at a login
+// when he has played more.
 void EventService::OfferRecall(Player& player) {
   constexpr int32_t kLevelOfOldPlayers = 8;
-  constexpr int32_t kFriendsAway = 7;
   constexpr int32_t kFriendsBack = 2;
   bool hasList = !player.GetNewTmpInfo(Celebration_ReturnCallback::kListKey).empty();
   if (player.Level < kLevelOfOldPlayers || hasList) return;
   Set<int32_t> away = Empty;
   auto recall = New<PlayerReturnCallbackInfo>();
-  for (int32_t i = 0; i < kFriendsAway; ++i) away.Add(LocalServer::kFirstSampleId + 2 * i);
-  for (int32_t i = 0; i < kFriendsBack; ++i)
-    recall->ReturnList.Add(LocalServer::kFirstSampleId + 4 + 4 * i);  // They are also in `away`.
+  for (int32_t id = LocalServer::kFirstSampleId; LocalServer::IsSamplePlayer(id); ++id) {
+    if (!AccountService::IsMostlyAway(id)) continue;
+    away.Add(id);
+    if (recall->ReturnList.Count() < kFriendsBack) recall->ReturnList.Add(id);
+  }
   player.SetNewTmpInfo(Celebration_ReturnCallback::kListKey, away);
   player.SetNewTmpInfo(Celebration_ReturnCallback::kStateKey, recall);
 }
