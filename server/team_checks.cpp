@@ -2,6 +2,7 @@
 
 #include "battle/modes/boss_manager.h"
 #include "progression/function_limits.h"
+#include "progression/season_manager.h"
 #include "server/game/match.h"
 #include "teams/game_lists.h"
 
@@ -103,6 +104,16 @@ static Ptr<const GameEntryInfo> ChangingEntryOf(int32_t entryId, GameListType ty
 
 int32_t CheckStillOpen(const Team& team) {
   return ChangingEntryOf(team.EntryId, team.GameType) ? 0 : CheckDay(team.GameClassId, team.GameType);
+}
+
+bool IsOfEndedSeason(LocalServer& server, const Team& team) {
+  auto hasBegunNewSeason = [&](auto& member) {
+    if (!IsRealPlayer(*member)) return false;
+    int32_t season = server.GetPlayer(member->PlayerId).Season;
+    return SeasonManager::CalcSeason(DateTime::Now(), season).Id == season;
+  };
+  return team.GameType == GameListType::Ranking && HasRealPlayer(team) &&
+         std::ranges::none_of(team.Members(), hasBegunNewSeason);
 }
 
 // Refuses a game that isn't open in this list now.

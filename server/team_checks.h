@@ -44,6 +44,9 @@ int32_t CheckOpen(int32_t gameClassId, GameListType type);
 // The same for a team that was founded while its game was open. Only the day counts: a ranked team stays ranked when it
 // is another game's turn, as it couldn't change its game.
 int32_t CheckStillOpen(const Team& team);
+// Whether this is a ranked team whose players are all still in a season that has ended. They begin the new one in the
+// lobby, but not while their room is open.
+bool IsOfEndedSeason(LocalServer& server, const Team& team);
 // False for the teams of cups and challenges, which the server founds itself.
 bool IsFoundedByPlayers(GameListType type);
 

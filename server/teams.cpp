@@ -481,7 +481,12 @@ void TeamService::Step() {
     if (UpdateProfiles(*server, *team)) ShowMembers(*team);
     auto plays = [&](auto& member) { return games.MatchOf(member->PlayerId) != nullptr; };
     if (std::ranges::none_of(team->Members(), plays)) ReturnFromMatch(*team);
-    if (team->Status == TeamStatus::Idle && LocalServer::IsSamplePlayer(team->TeamLeaderId)) LeadAsSample(team);
+    if (team->Status != TeamStatus::Idle) continue;
+    // The new season sets everybody back. Stars that the team went on winning before that would be lost.
+    if (IsOfEndedSeason(*server, *team))
+      Dismiss(team, "battle_pass_season_over");
+    else if (LocalServer::IsSamplePlayer(team->TeamLeaderId))
+      LeadAsSample(team);
   }
 }
 

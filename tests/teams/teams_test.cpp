@@ -980,6 +980,49 @@ TEST_F(Teams, ALeaderTakesHisTeamToAnotherGameThatIsOnOffer) {
   EXPECT_EQ(moveTo(3), ErrCode::GAME_LIST_TYPE_NOT_EXIST) << "it would no longer be the guilds' match";
 }
 
+// A client asks for the new season once no window is open any more, and until then the stars that its player wins would
+// still be for the old one.
+struct TeamsAtSeasonEnd : Teams {
+  void OpenRankedRoom() {
+    clock.Set(DateTime::Of(2026, 12, 31, 23, 59));
+    ASSERT_TRUE(EnterLobby());
+    CloseWindowsAbove();
+    OperPlayerTeamCreate::DoOperation(1, GameListType::Ranking, -1, -1, 0);
+    ASSERT_TRUE(WaitFor("TeamPanel"));
+  }
+  static bool IsNewYear() { return DateTime::Now() >= DateTime::Of(2027, 1, 1); }
+};
+
+TEST_F(TeamsAtSeasonEnd, ARankedRoomGivesWayToTheNewSeason) {
+  ASSERT_NO_FATAL_FAILURE(OpenRankedRoom());
+  ASSERT_TRUE(WaitFor("MessageDialog"));
+  EXPECT_TRUE(IsNewYear());
+  EXPECT_EQ(TextOf("MessageDialog/Content"), "本赛季已结束，返回大厅开启新赛季");
+  SavePicture("season_ends_in_room");
+  CloseWindow();
+  EXPECT_TRUE(WaitFor("NewSeasonPanel"));
+  EXPECT_FALSE(IsOpen("TeamPanel"));
+}
+
+TEST_F(TeamsAtSeasonEnd, ATeamFinishesItsMatchBefore) {
+  ASSERT_NO_FATAL_FAILURE(OpenRankedRoom());
+  OtherClient mate(*this, "mate");
+  auto& teams = server.Get<TeamService>();
+  teams.AddPlayer(teams.TeamOf(Me().Id), server.GetPlayerToChange(mate.id));
+  teams.StartMatch(teams.TeamOf(Me().Id));
+  ASSERT_TRUE(WaitUntil([] { return IsNewYear() && MeManager::MainGame() && MeManager::MainGame()->Started; }));
+  Wait(3);
+  EXPECT_TRUE(MeManager::MainTeam());
+  server.Get<GameService>().MatchOf(Me().Id)->Finish(0);
+  EXPECT_TRUE(WaitUntil([] { return !MeManager::MainTeam(); }, 5));
+  SavePicture("season_ends_in_match");
+  LobbyManager::ExitToLobby();
+  ASSERT_TRUE(WaitForScene("NewLobby"));
+  for (int left = 20; left > 0 && !FindVisible("NewSeasonPanel"); --left, Wait(0.5))
+    if (WindowManager::Instance()->GetTopWindow()) CloseWindow();
+  EXPECT_TRUE(FindVisible("NewSeasonPanel"));
+}
+
 TEST_F(Teams, ARoomOutlivesNeitherItsDayNorItsTicket) {
   ASSERT_TRUE(EnterLobby());
   OtherClient leader(*this, "leader");
