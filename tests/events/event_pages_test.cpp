@@ -400,7 +400,8 @@ TEST_F(Events, ANewDayIsSeenThoughTheClientsClockIsBehind) {
   EXPECT_TRUE(TakesRewards());
   CloseWindowsAbove();
   EXPECT_FALSE(IsRed(601));
-  clock.Set(DateTime::Of(2026, 12, 26, 23, 59, 58));
+  int64_t timeOfDay = TimeManager::ToServerLocalDateTime(DateTime::Now()).TotalMilliseconds() % kDay;
+  clock.Advance(kDay - timeOfDay - 2000);
   TimeManager::TimeOffset -= 500;
   EXPECT_TRUE(WaitUntil([] { return IsRed(601); }, 6));
 }

@@ -62,6 +62,7 @@ struct FirstYear : EventsTest, testing::WithParamInterface<bool> {
 };
 
 TEST_P(FirstYear, BeginsWhatIsCountedAnewAndLosesNothing) {
+  clock.Set(DateTime::Of(2026, 12, 26, 10));  // At this hour it is the same day in nearly all zones.
   server.newPlayersAreBeginners = true;
   ASSERT_TRUE(EnterLobby());
   MeOnServer().Name = "Newt";

@@ -364,10 +364,10 @@ TEST_F(Progressing, NewWeeksAndSeasonsReachThoseWhoAreAway) {
   };
   auto [total, week] = scores();
   EXPECT_GT(week, 0);
-  clock.Set(DateTime::Of(2026, 12, 27, 12));  // a Sunday
+  clock.Set(DateTime::Of(2026, 12, 27, 10));  // a Sunday
   Wait(1.1);
   EXPECT_EQ(scores(), std::pair(total, week));
-  clock.Set(DateTime::Of(2026, 12, 28, 12));
+  clock.Set(DateTime::Of(2026, 12, 28, 10));
   Wait(1.1);
   EXPECT_EQ(scores(), std::pair(total, 0));
 }
