@@ -1,17 +1,36 @@
 #include "account/player_info_manager.h"
 
+#include "account/me.h"
 #include "account/player_requests.h"
+#include "progression/leaderboards.h"
+
+void PlayerInfoManager::Keep(const Infos& infos) {
+  for (auto& info : infos) {
+    InfoCache.Put(info->Id, info);
+    StatusCache.Put(info->Id, info->Status);
+  }
+}
+
+void PlayerInfoManager::UpdateOwnCard(Infos& infos) {
+  for (auto& info : infos) {
+    if (info->Id != Me().Id) continue;
+    auto own = TopManager::ConvertPlayer(Me());
+    // The server writes these two into the card.
+    own->Status = info->Status;
+    own->LastConnectTime = info->LastConnectTime;
+    info = own;
+  }
+}
 
 PlayerInfoManager::Infos PlayerInfoManager::GetInfos(const List<int32_t>& playerIds) {
-  return InfoCache.Get(playerIds);
+  auto infos = InfoCache.Get(playerIds);
+  UpdateOwnCard(infos);
+  return infos;
 }
 
 void PlayerInfoManager::GetInfos(const List<int32_t>& playerIds, Callback<void(const Infos&)> callback) {
   auto fetched = [playerIds, callback](const Infos& infos) {
-    for (auto& info : infos) {
-      InfoCache.Put(info->Id, info);
-      StatusCache.Put(info->Id, info->Status);
-    }
+    Keep(infos);
     callback(GetInfos(playerIds));
   };
   auto stale = InfoCache.StaleAmong(playerIds);

@@ -17,6 +17,10 @@ struct PlayerInfoManager {
   static Infos GetInfos(const List<int32_t>& playerIds);  // the cards that are kept, however old; fetches nothing
   // As GetInfos, but what the cards tell of the players' doings is no older than StatusExpireTime.
   static void GetInfosWithStatus(const List<int32_t>& playerIds, Callback<void(const Infos&)> callback);
+  static void Keep(const Infos& infos);  // cards that have just come from the server
+  // If the player's own card is among these, it is replaced by one that tells what his record says now. A kept card
+  // would still have the name or the picture that he has just changed.
+  static void UpdateOwnCard(Infos& infos);
 
   static inline ExpiringCache<PlayerBriefInfo, InfoExpireTime> InfoCache;
   static inline ExpiringCache<PlayerBriefStatus, StatusExpireTime> StatusCache;

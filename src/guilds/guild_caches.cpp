@@ -1,5 +1,6 @@
 #include "guilds/guild_caches.h"
 
+#include "account/player_info_manager.h"
 #include "account/player_requests.h"
 
 REGISTER_COMPONENT(GuildMemberInfoManager)
@@ -13,6 +14,12 @@ void GuildInfoManager::GetInfo(int32_t guildId, GuildCallback callback) {
 }
 
 void GuildMemberInfoManager::Created() { SetInstance(); }
+
+GuildMemberInfoManager::Infos GuildMemberInfoManager::GetInfos(const List<int32_t>& ids) const {
+  auto infos = MemberInfoCache.Get(ids);
+  PlayerInfoManager::UpdateOwnCard(infos);
+  return infos;
+}
 
 // GetMemberInfos and GetMemberStatus ask the server only for the players of whom nothing new enough is known. Those
 // whom it doesn't know are missing in what the callback gets.

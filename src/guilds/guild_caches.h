@@ -22,7 +22,7 @@ class GuildMemberInfoManager : public SceneInstance<GuildMemberInfoManager> {
 
   void GetMemberInfos(const List<int32_t>& playerIds, Callback<void(const Infos&)> callback);
   void GetMemberStatus(const List<int32_t>& playerIds, Callback<void(const Statuses&)> callback);
-  Infos GetInfos(const List<int32_t>& ids) const { return MemberInfoCache.Get(ids); }
+  Infos GetInfos(const List<int32_t>& ids) const;
   Statuses GetStatus(const List<int32_t>& ids) const { return MemberStatusCache.Get(ids); }
 
   void Created() override;

@@ -298,17 +298,39 @@ static void TakeReportedStatuses(const PlayerInfos& infos) {
   }
 }
 
-void FollowerPage::GetCurrentPage(PageCallback callback) {
-  auto list = FriendsManager::Instance()->ListOf(myState);  // a copy, as only this window may want the order by rank
-  if (mySortType == FriendsSortType::Rank) FriendsUtils::SortByRank(list);
-  // The number of pages follows the total in the player's record, while the list may not be complete yet. A page behind
-  // its end shows the last player of the list, if there is one.
-  int32_t first = std::min(ClampPageAndGetFirst(), list.Count() - 1);
-  auto ids = IdsOf(Slice(list, first, myPageCount));
-  PlayerInfoManager::GetInfos(ids, [callback](const PlayerInfos& infos) {
+// The players' cards with what they are doing now: the server is asked about those whom the player doesn't follow.
+static void GetCardsWithStatus(const List<int32_t>& ids, Callback<void(const PlayerInfos&)> callback) {
+  PlayerInfoManager::GetInfosWithStatus(ids, [callback](const PlayerInfos& infos) {
     TakeReportedStatuses(infos);
     callback(infos);
   });
+}
+
+// The list in order by rank. The scores in the list are those of the login, so they are taken anew from the players'
+// cards. Whoever hasn't played in this season has no rank, so his score of an earlier one doesn't count.
+static FriendItems ByRank(FriendItems list) {
+  for (auto& item : list) {
+    if (auto info = PlayerInfoManager::InfoCache.Get(item->PlayerId))
+      item->Score = info->Season == Me().Season ? info->Score : 0;
+  }
+  FriendsUtils::SortByRank(list);
+  return list;
+}
+
+void FollowerPage::GetCurrentPage(PageCallback callback) {
+  auto& list = FriendsManager::Instance()->ListOf(myState);
+  // The number of pages follows the total in the player's record, while the list may not be complete yet. A page behind
+  // its end shows the last player of the list, if there is one.
+  int32_t first = std::min(ClampPageAndGetFirst(), list.Count() - 1);
+  auto show = [first, count = myPageCount, callback](const FriendItems& ordered) {
+    PlayerInfoManager::GetInfos(IdsOf(Slice(ordered, first, count)), [callback](const PlayerInfos& infos) {
+      TakeReportedStatuses(infos);
+      callback(infos);
+    });
+  };
+  if (mySortType != FriendsSortType::Rank) return show(list);
+  // The cards of all are needed to tell who stands on this page.
+  PlayerInfoManager::GetInfos(IdsOf(list), [list, show](auto&) { show(ByRank(list)); });
 }
 
 // The record counts fans only, while the list also has strangers who have written. So the larger number counts.
@@ -320,7 +342,7 @@ void FansPage::GetCurrentPage(PageCallback callback) {
   auto& friends = *FriendsManager::Instance();
   int32_t first = ClampPageAndGetFirst(), count = std::min(myPageCount, Total() - first);
   auto show = [&friends, first, count, callback] {
-    PlayerInfoManager::GetInfosWithStatus(IdsOf(Slice(friends.FansList, first, count)), callback);
+    GetCardsWithStatus(IdsOf(Slice(friends.FansList, first, count)), callback);
   };
   if (friends.FansList.Count() >= first + count)
     show();
@@ -336,16 +358,18 @@ void GuildPage::GetCurrentPage(PageCallback callback) {
   auto ids = MeManager::MainGuild() ? MeManager::MainGuild()->MemberIds() : List<int32_t>();
   ids.Remove(Me().Id);
   auto show = [first = ClampPageAndGetFirst(), count = myPageCount, callback](PlayerInfos infos) {
-    TakeReportedStatuses(infos);
     if (auto guild = MeManager::MainGuild()) FriendsUtils::SortGuildMembers(infos, *guild);
     callback(Slice(infos, first, count));
   };
-  PlayerInfoManager::GetInfosWithStatus(ids, show);
+  GetCardsWithStatus(ids, show);
 }
 
 int32_t StrangerPage::Total() const { return FriendsManager::Instance()->StrangerList.Count(); }
 void StrangerPage::GetCurrentPage(PageCallback callback) {
-  callback(Slice(FriendsManager::Instance()->StrangerList, ClampPageAndGetFirst(), myPageCount));
+  List<int32_t> ids = Empty;
+  for (auto& info : Slice(FriendsManager::Instance()->StrangerList, ClampPageAndGetFirst(), myPageCount))
+    ids.push_back(info->Id);
+  GetCardsWithStatus(ids, callback);
 }
 
 int32_t RencentlyPage::Total() const { return Me().RecentlyPlayerList.Count(); }

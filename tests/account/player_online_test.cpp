@@ -112,6 +112,17 @@ TEST_F(PlayerOnline, CardsOfOthersAreFetchedAnewAfterThreeMinutes) {
   EXPECT_EQ(asked, (std::vector<List<int32_t>>{{5, 9}, {6}, {6}}));
 }
 
+TEST_F(PlayerOnline, HisOwnCardTellsWhatHeHasJustChanged) {
+  for (const Text& name : {"Ann", "Bea"}) {
+    Mine().Name = name;
+    Ref<PlayerBriefInfo> own;
+    PlayerInfoManager::GetInfo(Mine().Id, [&](auto& info) { own = info; });
+    ASSERT_TRUE(WaitUntil([&] { return bool(own); }));
+    EXPECT_EQ(own->Name, name);
+    EXPECT_TRUE(own->Status->Online);
+  }
+}
+
 TEST_F(PlayerOnline, AReplyWithAPlayerTwiceIsBroken) {
   auto rep = New<PlayerInfoGetResponse>();
   rep->BriefInfos = {New<PlayerBriefInfo>(), New<PlayerBriefInfo>()};

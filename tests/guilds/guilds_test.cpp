@@ -452,6 +452,32 @@ TEST_F(GuildLife, AMemberWhoIsBackFromAMatchCanBeInvited) {
   EXPECT_TRUE(WaitUntil([] { return FindVisible("FriendsList/InviteBtn"); }, 20));
 }
 
+TEST_F(GuildLife, TheListOfMembersFollowsWhatTheyDo) {
+  OtherClient bob(*this, "bob");
+  OperPlayerEnterGuild::DoOperation(Founds(bob), {});
+  ASSERT_TRUE(WaitUntil([] { return Me().GuildId > 0; }, 5));
+  Text game = LanguageManager::GetText("game_1") + "...";
+  auto isTold = [&] {
+    auto labels = FindVisible("MemberGrid")->GetAll<Label>();
+    return std::ranges::find(labels, game, [](auto* label) { return label->text; }) != labels.end();
+  };
+  Click("GuildBtn");
+  Click("MemberList");
+  ASSERT_TRUE(Reads("MemberGrid", "bob"));
+  server.Get<GameService>().CreateMatch({.gameClassId = 1, .seats = {{bob.id}}});
+  EXPECT_TRUE(WaitUntil(isTold, 21));
+  CloseWindow();
+
+  bob.SendRequest(ReqType::PLAYER_EXIT_GAME);
+  Me().Name = "Zoe";
+  clock.Advance(16'000);  // The members' cards are still kept.
+  Click("GuildBtn");
+  Click("MemberList");
+  ASSERT_TRUE(Reads("MemberGrid", "bob"));
+  EXPECT_FALSE(isTold());
+  EXPECT_TRUE(Reads("MemberGrid", "Zoe"));
+}
+
 TEST_F(GuildLife, WhoIsBusyNeitherChallengesNorIsChallenged) {
   OtherClient bob(*this, "bob"), cat(*this, "cat");
   auto isSolo = List<int32_t>{13, Me().Id, 1};

@@ -183,10 +183,18 @@ TEST_F(Friends, ArePagedSearchedAndSortedAndALateListIsDropped) {
   for (int twice = 0; twice < 2; ++twice) Click("NextBtn");
   EXPECT_TRUE(Lists("FriendsList", {102, 105}));
   Click("PrevBtn");
+  // Since the login one friend has won many stars. Another one has his from the last season.
+  server.GetPlayerToChange(105).PlayerItemSet(PlayerItemType::Score, 900, {});
+  server.GetPlayerToChange(104).PlayerItemSet(PlayerItemType::Score, 950, {});
+  server.GetPlayerToChange(104).Season = Me().Season - 1;
+  PlayerInfoManager::InfoCache.Clear();  // as some minutes later
   FindVisible("TeamInvitePanel/DropDown")->Get<DropDown>()->SetValue(1);
   auto score = [&](int32_t id) { return server.GetPlayerToChange(id).Score(); };
   Wait(0.2);
-  EXPECT_TRUE(std::ranges::is_sorted(Listed("FriendsList"), std::greater(), score));
+  auto ranked = Listed("FriendsList");
+  EXPECT_EQ(ranked[0], 105);
+  EXPECT_FALSE(ranked.contains(104));
+  EXPECT_TRUE(std::ranges::is_sorted(ranked, std::greater(), score));
   auto& search = *FindVisible("SearchField")->Get<InputField>();
   search.SetText(" Cleo ");
   search.OnEndEdit(search.GetText());
@@ -226,6 +234,34 @@ TEST_F(Friends, TheirPresenceFollowsThemAndTheyAreInvited) {
   bob.reset();
   EXPECT_TRUE(WaitUntil([&] { return !FriendsManager::Instance()->GetStatus(id)->Online; }));
   EXPECT_TRUE(Lists("FriendsList", {101, 103, 104, 106, 107}));
+}
+
+TEST_F(Friends, AFanWhoIsBackFromAMatchCanBeInvited) {
+  OtherClient bob(*this, "bob");
+  Follow(bob);
+  OperPlayerTeamCreate::DoOperation(1, GameListType::Ranking, -1, -1, 0);
+  Click("TeamPanel/InviteBtn");
+  auto canBeInvited = [&] {
+    for (auto* row : FindVisible("FriendsList")->GetAll<PlayerRow>())
+      if (row->myPlayerInfo->Id == bob.id) return row->node->Find("InviteBtn")->IsActive();
+    return false;
+  };
+  for (bool bySearch : {false, true}) {
+    SCOPED_TRACE(bySearch);
+    server.Get<GameService>().CreateMatch({.gameClassId = 1, .seats = {{bob.id}}});
+    if (bySearch) {
+      auto& search = *FindVisible("SearchField")->Get<InputField>();
+      search.SetText("bob");
+      search.OnEndEdit(search.GetText());
+      ASSERT_TRUE(Lists("FriendsList", {bob.id}));
+    } else {
+      Click("FansObj");
+      ASSERT_TRUE(Reads("FriendsList", "bob"));
+    }
+    EXPECT_FALSE(canBeInvited());
+    bob.SendRequest(ReqType::PLAYER_EXIT_GAME);
+    EXPECT_TRUE(WaitUntil(canBeInvited, 20));
+  }
 }
 
 TEST_F(Friends, WhoHasAcceptedIsNotInvitedAgain) {

@@ -197,10 +197,11 @@ void CompetitionGroupPanel::Refresh(const Ref<CompetitionGroupResponse>& rep) {
   for (auto& [id, team] : rep->TeamDict)
     for (auto& player : team->Players) players.push_back(player->PlayerId);
   // All players are fetched by one request. So each box knows its members when it is drawn.
-  PlayerInfoManager::GetInfos(players, {myShown.CurrentOwner(), [this] {
-                                          ShowOwnTeam();
-                                          DrawMatchMap();
-                                        }});
+  auto draw = [this] {
+    ShowOwnTeam();
+    DrawMatchMap();
+  };
+  PlayerInfoManager::GetInfosWithStatus(players, {myShown.CurrentOwner(), draw});
 }
 
 static bool IsInGame(const CompGroupInfo& group, int32_t teamId) {

@@ -290,7 +290,7 @@ void GuildPanel::Init(const Ref<Guild>& guild, bool isOpening) {
 
 // Shows a tab of the page: the members, those who want to be members, or the lobby with the guild's chat.
 void GuildPanel::OnToggle(Node* tab) {
-  StopRoutines();    // CountOnline runs only for the lobby.
+  StopRoutines();    // FollowStatuses asks about the players of one tab.
   myTab.NewOwner();  // A reply that was meant for the last tab is dropped.
   if (myMemberList == tab) return Load(myGuild->MemberIds(), *myMemberGrid, *myMemberItemPrefab);
   if (myApplicantList == tab) {
@@ -299,13 +299,18 @@ void GuildPanel::OnToggle(Node* tab) {
   }
   myChatSender->myChannel = ChatChannelManager::GetGuildChannel(myGuild->Id);
   myChat->ShowChannel(myChatSender->myChannel);
-  Run(CountOnline());
+  auto countOnline = [this](const GuildMemberInfoManager::Statuses& statuses) {
+    myOnlineCount->text = ToText(std::ranges::count_if(statuses, [](auto& status) { return status->Online; }));
+  };
+  Run(FollowStatuses(myGuild->MemberIds(), {this, countOnline}));
 }
 
-// Fetches the players with these ids, and lists them in the grid.
+// Fetches the players with these ids, and lists them in the grid. While the tab is open, the rows tell what the players
+// are doing.
 void GuildPanel::Load(const List<int32_t>& ids, ScrollGrid& grid, Node& row) {
-  auto show = [this, &grid, &row](PlayerInfos infos) {
+  auto show = [this, ids, &grid, &row] {
     if (!myGuild) return;  // The player has left it meanwhile.
+    auto infos = GuildMemberInfoManager::Instance()->GetInfos(ids);
     FriendsUtils::SortGuildMembers(infos, *myGuild);
     // Members have a menu. A tap on an applicant shows who he is.
     auto* menu = myMemberGrid == &grid ? myPopMenu.get() : nullptr;
@@ -314,17 +319,23 @@ void GuildPanel::Load(const List<int32_t>& ids, ScrollGrid& grid, Node& row) {
       item.Get<GuildMemberItem>()->Init(infos[index], guild->RoleOf(infos[index]->Id), menu);
     });
     grid.Init(row, infos.Count());
+    // The order stays, as the player may be about to tap a row.
+    auto refillRows = [&grid] {
+      for (auto& [index, item] : grid.GetVisibleItems()) grid.OnFillItem(index, *item);
+    };
+    Run(FollowStatuses(ids, {myTab.CurrentOwner(), refillRows}));
   };
-  GuildMemberInfoManager::Instance()->GetMemberInfos(ids, {myTab.CurrentOwner(), show});
+  // The order depends on what the players are doing. Their cards may be older than that.
+  auto askForStatuses = [this, ids, show] {
+    GuildMemberInfoManager::Instance()->GetMemberStatus(ids, {myTab.CurrentOwner(), show});
+  };
+  GuildMemberInfoManager::Instance()->GetMemberInfos(ids, {myTab.CurrentOwner(), askForStatuses});
 }
 
-// Tells how many members are online, anew every 5 seconds.
-Routine GuildPanel::CountOnline() {
-  auto show = [this](const GuildMemberInfoManager::Statuses& statuses) {
-    myOnlineCount->text = ToText(std::ranges::count_if(statuses, [](auto& status) { return status->Online; }));
-  };
-  while (myGuild) {
-    GuildMemberInfoManager::Instance()->GetMemberStatus(myGuild->MemberIds(), {this, show});
+// Asks what these players are doing, anew every 5 seconds.
+Routine GuildPanel::FollowStatuses(List<int32_t> ids, OnStatuses show) {
+  while (true) {
+    GuildMemberInfoManager::Instance()->GetMemberStatus(ids, show);
     co_await Seconds(5);
   }
 }

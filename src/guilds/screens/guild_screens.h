@@ -91,7 +91,8 @@ class GuildPanel : public Component {
   void OnGuildUpdate(const Ref<Guild>& guild);
   void OnToggle(Node* tab);
   void Load(const List<int32_t>& ids, ScrollGrid& grid, Node& row);
-  Routine CountOnline();
+  using OnStatuses = Callback<void(const List<Ref<PlayerBriefStatus>>&)>;
+  Routine FollowStatuses(List<int32_t> ids, OnStatuses show);
 
   Weak<GuildInfoUI> myGuildInfo;
   Weak<Label> myOnlineCount;

@@ -208,16 +208,16 @@ void FriendsPageControl::Enabled() {
   After(0, [this] {
     if (myWasShown) ShowFriends(myState, /*keepsSelected=*/true);
   });
-  Run(RefreshGuildMembers());
+  Run(RefreshStatuses());
 }
 
-// The server reports what followed players do, but not what other guild members do. So the open page asks for it again
-// whenever its last answer counts as old.
-Routine FriendsPageControl::RefreshGuildMembers() {
+// The server reports what followed players do, but not what others do. So the open page asks for it again whenever its
+// last answer counts as old.
+Routine FriendsPageControl::RefreshStatuses() {
   constexpr int64_t kStatusLifetime = PlayerInfoManager::StatusExpireTime / 1000;  // seconds
   while (true) {
     co_await Seconds(kStatusLifetime + 1);
-    Changed(GuildMember);
+    for (auto state : {Fans, Stranger, GuildMember}) Changed(state);
   }
 }
 
@@ -260,6 +260,7 @@ void FriendsPageControl::SetSelectedPlayer(const Ref<PlayerBriefInfo>& info) {
 
 void FriendsPageControl::ShowSearchPlayers(const Text& searchKey) {
   auto show = [this](const PlayerInfoGetResponse& rep) {
+    PlayerInfoManager::Keep(rep.BriefInfos);  // so that the page needn't ask for them again
     FriendsManager::Instance()->StrangerList = rep.BriefInfos;
     ShowFriends(Stranger);  // the list of what was found, whoever that is
   };

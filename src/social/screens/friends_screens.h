@@ -49,7 +49,7 @@ class FriendsPageControl : public Component {
 
  private:
   void Changed(FriendState state);
-  Routine RefreshGuildMembers();
+  Routine RefreshStatuses();
 
   Weak<FriendsList> myFriendsList;
   Weak<Button> myPrevBtn, myNextBtn;
