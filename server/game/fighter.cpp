@@ -182,6 +182,11 @@ void Fighter::Step() {
   if (robot) robot->Step();
   if (seat && seat->link) SendNearMounts();
 
+  if (myWaitingSkill) {
+    auto [slot, aim, until] = *myWaitingSkill;
+    if (match.Now() >= until || UseSkill(slot, aim) == 0) myWaitingSkill.reset();
+  }
+
   // Both depend on the weapon, which may be another one than when the player used the button.
   bool attacksOn = myHoldsAttackButton && AttacksWhileHeld();
   bool triesAgain = match.Now() < myRetryAttackUntil && AttacksOnRelease();
@@ -339,6 +344,7 @@ void Fighter::Die(const Blow* blow, const Body* by) {
 
   myHoldsAttackButton = false;
   myRetryAttackUntil = 0;
+  myWaitingSkill.reset();
   const PropMap before = self.PropDict;  // The end of its statuses changes them.
   StartAction<DieActionEntity>([&](auto& it) {
     if (killer)
@@ -444,6 +450,7 @@ void Fighter::Reset(const Pose& pose) {
   myEnergy = static_cast<float>(self.GetProp(PropType::MaxEnegy));  // Clients fill it, too, with each new round.
   myHoldsAttackButton = false;
   myRetryAttackUntil = 0;
+  myWaitingSkill.reset();
   myAttackers.clear();
 }
 

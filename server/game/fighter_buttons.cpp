@@ -175,6 +175,16 @@ int32_t Fighter::UseSkill(int32_t slot, const Aim& aim) {
   return 0;
 }
 
+int32_t Fighter::TapSkill(int32_t slot, const Aim& aim) {
+  constexpr float kLongestWait = 0.6f;  // seconds; nearly all blows are shorter
+  myWaitingSkill.reset();
+  int32_t error = UseSkill(slot, aim);
+  auto isBlow = [](auto& action) { return bool(action.template As<SkillActionEntity>()); };
+  if (error != ErrCode::ACTION_DISCARD || std::ranges::none_of(self.ActionHandler->Actions, isBlow)) return error;
+  myWaitingSkill = {slot, aim, match.Now() + ToMilliseconds(kLongestWait)};
+  return 0;  // Step tries it again.
+}
+
 int32_t Fighter::ThrowOrPickUp(const Aim& aim) {
   if (!Can(Type::Throw)) return ErrCode::ACTION_DISCARD;
   if (myCaught) {

@@ -164,7 +164,7 @@ static bool CastsOnPress(const Fighter& fighter, int32_t slot) {
 
 static int32_t SkillDown(Fighter& fighter, const SkillBtnRequest& req) {
   if (!CastsOnPress(fighter, req.SkillIndex)) return 0;
-  return fighter.UseSkill(req.SkillIndex, AimOf(fighter, req.Pos, req.Rot, req.Drag));
+  return fighter.TapSkill(req.SkillIndex, AimOf(fighter, req.Pos, req.Rot, req.Drag));
 }
 COMMAND(GAME_BTN_SKILL_DOWN, SkillDown)
 
@@ -182,14 +182,14 @@ static bool EndSteering(Fighter& fighter, int32_t slot) {
 static int32_t SkillUp(Fighter& fighter, const SkillBtnRequest& req) {
   if (EndSteering(fighter, req.SkillIndex) || CastsOnPress(fighter, req.SkillIndex)) return 0;
   if (req.Canceled) return ErrCode::SKILL_CANCELED;
-  return fighter.UseSkill(req.SkillIndex, AimOf(fighter, req.Pos, req.Rot, req.Drag));
+  return fighter.TapSkill(req.SkillIndex, AimOf(fighter, req.Pos, req.Rot, req.Drag));
 }
 COMMAND(GAME_BTN_SKILL_UP, SkillUp)
 
 static int32_t SkillAimUp(Fighter& fighter, const SkillBtnAimRequest& req) {
   if (EndSteering(fighter, req.SkillIndex) || CastsOnPress(fighter, req.SkillIndex)) return 0;
   if (req.Cancel) return ErrCode::SKILL_CANCELED;
-  return fighter.UseSkill(req.SkillIndex, AimOf(fighter, req.Pos, req.TargetPos, req.IsDrag));
+  return fighter.TapSkill(req.SkillIndex, AimOf(fighter, req.Pos, req.TargetPos, req.IsDrag));
 }
 COMMAND(GAME_BTN_SKILL_AIM_UP, SkillAimUp)
 

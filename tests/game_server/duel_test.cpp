@@ -402,6 +402,17 @@ TEST_F(Duel, AQuickTapLetsTheSwordSpinToItsEnd) {
   EXPECT_GT(Vector3::Dot(sim::Ahead(me->Rot()), sim::Ahead(aim.rot)), 0.99f);
 }
 
+TEST_F(Duel, ASkillTappedDuringABlowFollowsIt) {
+  for (int32_t arm : {0, kHammer}) {
+    SCOPED_TRACE(arm);
+    LineUp(kOtto, 3, arm);
+    PressKey(KeyCode::K);
+    ASSERT_TRUE(WaitUntil([&] { return !me->Can(MovableSkill); }, 0.5)) << "He strikes.";
+    PressKey(KeyCode::U);
+    EXPECT_TRUE(WaitUntil([&] { return me->Doing(Shield); }, 1));
+  }
+}
+
 TEST_F(Duel, WhoTapsSeveralTimesToPickUpSomethingKeepsIt) {
   auto tap = [&](int times) {
     for (int i = 0; i < times; ++i) {
