@@ -269,6 +269,8 @@ void CompetitionStateManager::PopResult() {
   // The tournament is over for the team, and with it the windows that follow it.
   for (auto over : {W::COMPETITION_GROUP_PANEL, W::COMPETITION_INDEX_PANEL, W::GAME_LIST_COMPETITION_PANEL})
     WindowManager::Instance()->Close(over);
+  // The bar at the top still says that the round is on. It asks the server every 5 seconds only, so this asks now.
+  Query::QueryPlayerStatus();
 }
 
 // Signing up has put the player into a team, by which the server knows that he takes part. It never refuses to let him

@@ -460,9 +460,12 @@ TEST_F(Tournaments, ATeamTalksAndVotesToGiveUp) {
   OperPlayerCompetitionGiveup::Query(0, 0, [&](auto& told) { vote = told; });
   EXPECT_TRUE(WaitUntil([&] { return vote && vote->Votes.Get(bob.id); }, 5));
   PressBack();
+  EXPECT_TRUE(FindVisible("InCompetition/Content"));
   Click("CompetitionExitVotePanel/AgreeBtn");
   ASSERT_TRUE(WaitFor("CompetitionLosePanel"));
   EXPECT_FALSE(FindVisible("CompetitionGroupPanel"));
+  Wait(0.3);
+  EXPECT_FALSE(FindVisible("InCompetition/Content")) << "The bar still says that the round is on.";
   CloseWindowsAbove();
   clock.Advance(20'000);
   Wait(0.3);
