@@ -107,13 +107,13 @@ int32_t CheckStillOpen(const Team& team) {
 }
 
 bool IsOfEndedSeason(LocalServer& server, const Team& team) {
-  auto hasBegunNewSeason = [&](auto& member) {
+  auto isInRunningSeason = [&](auto& member) {
     if (!IsRealPlayer(*member)) return false;
     int32_t season = server.GetPlayer(member->PlayerId).Season;
     return SeasonManager::CalcSeason(DateTime::Now(), season).Id == season;
   };
   return team.GameType == GameListType::Ranking && HasRealPlayer(team) &&
-         std::ranges::none_of(team.Members(), hasBegunNewSeason);
+         std::ranges::none_of(team.Members(), isInRunningSeason);
 }
 
 // Refuses a game that isn't open in this list now.

@@ -184,7 +184,9 @@ void Fighter::Step() {
 
   if (myWaitingSkill) {
     auto [slot, aim, until] = *myWaitingSkill;
-    if (match.Now() >= until || UseSkill(slot, aim) == 0) myWaitingSkill.reset();
+    bool isOver = match.Now() >= until;
+    if (!isOver) isOver = UseSkill(slot, aim) == 0;
+    if (isOver) myWaitingSkill.reset();
   }
 
   // Both depend on the weapon, which may be another one than when the player used the button.

@@ -105,8 +105,8 @@ int32_t Fighter::RenewRunning(ActionEntity& record) {
     if (auto* steps = dynamic_cast<StepCountActionEntity*>(&record))
       steps->Step = before->record.To<StepCountActionEntity>().Step + 1;
 
-    // Where the table of exclusions lets both run, the old one ends here. Else the start of the new one ends it, and
-    // clients let its effect go on.
+    // Where the table of exclusions lets both run (Paral), nobody else would end the old one. Otherwise the start of
+    // the new one ends it, and clients go on showing the same effect.
     if (StateMutexManager::GetBehaviour(before->Type(), record.ActionType) == ActionBehaviour::Paral)
       EndAction(before->Cookie());
   }

@@ -135,10 +135,10 @@ void Handle(const SDL_Event& event) {
 // The device shows its keyboard while a field is being written to, beside the place of the caret.
 void UpdateKeyboard() {
   auto* field = InputField::Focused();
-  bool isAskedFor = field == sTypedField;
+  bool hasChanged = field != sTypedField;
   sTypedField = field;
   if (!field) {
-    if (!isAskedFor) SDL_StopTextInput();
+    if (hasChanged) SDL_StopTextInput();
     return;
   }
   Vector2 caret = field->CaretOnScreen() * (1 / PixelsPerWindowUnit());
@@ -146,7 +146,7 @@ void UpdateKeyboard() {
   constexpr int kCaretHeight = 30;  // in units of the window, as all that SDL is told
   SDL_Rect area{static_cast<int>(caret.x), windowHeight - static_cast<int>(caret.y), 1, kCaretHeight};
   SDL_SetTextInputRect(&area);  // before the keyboard comes, so that it doesn't cover the field
-  if (!isAskedFor) SDL_StartTextInput();
+  if (hasChanged) SDL_StartTextInput();
 }
 
 // Touches a button for the option --touch. False while there is no such button, or something covers it. To close what

@@ -232,7 +232,8 @@ void CelebrationTotalPanel::OnPageBtnClick(PageBtn& button) {
     myLastSelectCelId = button.myCelId;
   }
 
-  // The tab of notices also lists some events, so the button tells what its page is.
+  // The tab of notices also lists some events, so the button tells what its page is. A page that fails must not keep
+  // SelectPage from scrolling the list to its button.
   Guard([&] {
     if (button.IsNotice)
       ShowNoticePage(button.myNoticeId);

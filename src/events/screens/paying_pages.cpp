@@ -55,6 +55,8 @@ int32_t CelebrationChargeLadder::ShowTotal(const Rules::State& info) {
   return total;
 }
 
+// The button claims the usual reward of this step. When the reply comes, the player sees what he has got, and the page
+// is drawn anew. Some steps also have a turn of the wheel, which is claimed elsewhere.
 void CelebrationChargeLadder::BindClaim(Node& button, int32_t index) {
   button.Get<Button>()->OnClick.Add(this, [this, index] {
     myRequest.Run([&] {
