@@ -17,7 +17,8 @@ static auto ListTournamentVideos(SpectatingService& service, const SpectatingSer
   return Filled<Competition_LVGameInfoListResponse>([&](auto& rep) {
     rep.GameList = videos;
     for (auto& video : rep.GameList) {
-      // For each game of a tournament SetTournamentLevel has noted this beside the spectators' reactions.
+      // How many rounds the game was before the final, or -1 outside of a tournament. SetTournamentLevel has noted it
+      // beside the spectators' reactions.
       int32_t level = service.saved.Echoes.Get(video->GameId).NodeLevel;
       if (level < 0) continue;
       rep.CompInfos[video->RowId] = Filled<CompVideoInfo>([&](auto& it) {

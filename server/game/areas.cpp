@@ -244,7 +244,8 @@ class Pit : public Area {
     thing.StartAction(fall);
     match.After(kFallTime, [this, &thing, fall] {
       if (thing.gone || !thing.FindAction(fall->Cookie)) return;
-      // Clients must take it for still falling when it is removed: only then they show no puff.
+      // Clients must take it for still falling when it is removed: only then they show no puff. But Remove would tell
+      // them that the fall has ended. So it is ended silently before.
       thing.EndSilently(Type::Fall);
       match.Remove(thing);
     });

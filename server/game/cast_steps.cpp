@@ -342,7 +342,7 @@ Cast::RunningStep Cast::HurlFireball(const StInfoHuoqiu& step) {
   ball.StartAction<FireballChargeActionEntity>([&](auto& it) {
     it.Owner = myCaster.Id();
     it.StartScale = step.MinScale;
-    it.Offset = step.Offset;
+    it.Offset = step.Offset;                      // Clients multiply it by StartScale themselves.
     it.MaxScale = step.MaxScale / step.MinScale;  // how many times as large as at the start
     it.ScalePerSecond = (it.MaxScale - 1) / step.Duration * self.Speed;
   });
@@ -366,7 +366,7 @@ Cast::RunningStep Cast::HurlFireball(const StInfoHuoqiu& step) {
     float flownSeconds = (time - step.Duration) / self.Speed;
     ball.Place(flight ? PoseAt(*flight, flownSeconds, /*target=*/flight->TargetPos).pos : myCaster.Pos());
     if (time < step.Duration + step.FlyTime) return kGoesOn;
-    myCaster.SetOffSkill(step.FlySkillId, self.TargetPos);
+    myCaster.SetOffSkill(step.FlySkillId, self.TargetPos);  // the burst, which hurts whoever is near
     match.Remove(ball);
     return kDone;
   };

@@ -260,7 +260,8 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
   }
 
   // Each side roams its part of the circle and grows bolder with time, or all would be over before the poison comes. A
-  // robot keeps to the player of its side, or to the first robot of it.
+  // robot keeps to the player of its side, or to the first robot of it. FreeFight::ErrandOf tells what an errand asks
+  // for. One without a `sight` lets the robot mind all foes whom it usually would.
   std::optional<Errand> ErrandOf(Fighter& robot) override {
     constexpr float kCalmTime = 20;        // seconds
     constexpr float kLeastSight = 2;       // metres

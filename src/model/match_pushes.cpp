@@ -265,6 +265,7 @@ static void MsgGameChangeCharacterEnd(Game&, const GameIntMsg& msg) {
 }
 GAME_PUSH(GAME_CHANGE_CHARACTER_END, MsgGameChangeCharacterEnd)
 
+// From this moment on, in the server's ms, the players may change their characters.
 static void MsgGameChangeCharacterTime(Game& game, const GameLongMsg& msg) { game.ChangeCharacterTime = msg.Val; }
 GAME_PUSH(GAME_CHANGE_CHARACTER_TIME, MsgGameChangeCharacterTime)
 

@@ -185,6 +185,8 @@ static void MsgPlayerRecieveGift(Player& player, const PlayerGiftMsg& msg) {
 }
 PLAYER_PUSH(PLAYER_RECIEVE_GIFT, MsgPlayerRecieveGift)
 
+// The monthly cards that the player has bought. Each of them brings a reward a day. The server sends them after a
+// purchase, and after a reward was claimed.
 static void MsgPlayerMonthlyRewardInfo(Player& player, const PlayerMonthlyRewardInfoMsg& msg) {
   player.MonthlyRewardInfos.clear();
   for (auto& card : msg.MonthlyRewardInfo) player.MonthlyRewardInfos[card->ProductId] = card;

@@ -146,7 +146,8 @@ void PromotionGiftClientManager::LoopActivePromotionGifts(const Handlers& handle
   if (auto gift = Gifts::GetNormalProGift(player->PromotionGiftNormal->CurrentId); gift && gift->Id >= 1)
     shown.push_back({{Normal, 0}, handlers.normal(*gift)});
 
-  // Gifts that can be bought a number of times stay in sight when the player has used these up.
+  // Some gifts can be bought a number of times a day, week or month. They are always on offer, and stay in sight when
+  // the player has used these up. CanBuy needs the time, as he may buy them again in the next period.
   for (auto& [id, gift] : Gifts::LimitTimeProGifts) {
     int32_t left = 0;
     bool canBuy = player->PromotionGiftLimitTime->CanBuy(gift, now, left);
