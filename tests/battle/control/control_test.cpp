@@ -255,6 +255,20 @@ TEST_F(ClientMatchTest, StepsSoundLikeTheGroundOfTheirMap) {
   EXPECT_TRUE(heard.contains("step_stone"));
 }
 
+TEST_F(Steering, WhoFightsHearsHisBlowsAndNoButtons) {
+  std::set<Text> heard;
+  Audio::OnPlay.Add(this, [&](const AudioClip& clip) { heard.insert(clip.name); });
+  for (auto* button : {"BtnB", "BtnA", "NormalSkillBtn"}) {
+    Click(button);
+    Wait(0.6);
+  }
+  EXPECT_FALSE(heard.contains("click"));
+  Click("SettingBtn");
+  Wait(0.2);
+  EXPECT_TRUE(heard.contains("click")) << "as all others do";
+  Audio::OnPlay.RemoveAll(this);
+}
+
 TEST_F(Steering, KeysStrikeAndRoll) {
   auto enemy = NearestEnemy();
   ASSERT_TRUE(RunTo(enemy->node->Position() - Vector3(1.2f, 0, 0)));
