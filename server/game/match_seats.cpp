@@ -533,10 +533,12 @@ int32_t Match::ChooseHero(Seat& seat, int32_t id, int32_t slot) {
 // Whether a player has what he chooses: the hero, for a skin both, or a card that lends him one. Cards of the carnival
 // are good only while it lasts.
 bool Match::CanPlay(const Seat& seat, const CollectionInfo& item) const {
-  // On the training ground one may try every hero.
-  if (info.GameType == GameType::TrainingNovice && item.CollectionType == CollectionType::Character) return true;
+  // On the training ground one may try every hero, also in a skin that one has bought before him.
+  bool mayTryAll = info.GameType == GameType::TrainingNovice;
+  if (mayTryAll && item.CollectionType == CollectionType::Character) return true;
   auto& player = service.server->GetPlayer(seat.Id());
   if (!player.ExistCollection(item.Id)) return false;
+  if (mayTryAll && item.CollectionType == CollectionType::CharacterSkin) return true;
   if (!IsHeroCard(item)) return player.ExistCollection(item.CharacterId, CollectionType::Character);
   // Cards lend a single hero only. The client doesn't offer them for a line-up of several ones either.
   if (!game->LendsHeroes() || seat.lineUp.size() > 1) return false;

@@ -86,7 +86,7 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
   // By the back key, the buttons that promise a way on, and touches beside them.
   void TryAWayOn() {
     static const std::regex leadsOn(
-        "Confirm|Close|Back|Cancel|Continue|Next|Exit|Leave|Skip|Late|Lobby|Enter|OldLogin|Quick");
+        "Confirm|Close|Back|Cancel|Continue|Next|Exit|Leave|Skip|Late|Lobby|Enter|OldLogin|Quick|^Btn$");
     auto buttons = ReachedButtons();
     std::erase_if(buttons, [](Node* button) {
       // Its window leads out of a match that the server has forgotten.

@@ -30,6 +30,13 @@ struct Duel : GameServerTest {
     onMe.clear();
     onFoe.clear();
   }
+  // Otto has a hammer, but holds the foe with both hands.
+  void GripWithHammer() {
+    LineUp(kOtto, 0.8f, kHammer);
+    ASSERT_EQ(me->UseSkill(0, aim), 0);
+    ASSERT_TRUE(WaitUntil([&] { return me->Doing(MyActionType::CatchCharacter); }, 3));
+    Wait(0.2);
+  }
   // Waits, and notes what the client shows on both.
   void Watch(double seconds) {
     for (double time = 0; time < seconds; time += kFrameMs / 1000.0) {

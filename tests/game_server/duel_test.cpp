@@ -413,6 +413,19 @@ TEST_F(Duel, ASkillTappedDuringABlowFollowsIt) {
   }
 }
 
+TEST_F(Duel, WhoThrowsOnTheRunLooksAheadAgain) {
+  LineUp(kBran, 12, kHammer);
+  auto looksAlong = [&](Vector3 dir) {
+    return Vector3::Dot(GameObjectManager::Find(me->Id())->node->Forward(), dir) > 0.95f;
+  };
+  Steer({1, 0, 0});
+  ASSERT_TRUE(WaitUntil([&] { return looksAlong({1, 0, 0}); }, 1));
+  ASSERT_EQ(me->ThrowOrPickUp({.rot = Quaternion::Identity(), .exact = true}), 0);
+  EXPECT_TRUE(WaitUntil([&] { return looksAlong({0, 0, 1}); }, 0.3)) << "along his throw";
+  EXPECT_TRUE(WaitUntil([&] { return looksAlong({1, 0, 0}); }, 0.8)) << "and then his way";
+  Steer({});
+}
+
 TEST_F(Duel, WhoTapsSeveralTimesToPickUpSomethingKeepsIt) {
   auto tap = [&](int times) {
     for (int i = 0; i < times; ++i) {
@@ -441,10 +454,7 @@ TEST_F(Duel, WhoTapsSeveralTimesToPickUpSomethingKeepsIt) {
 
 TEST_F(Duel, WhoAimsForTooLongThrowsAlongTheArrowAndKeepsHisWeapon) {
   constexpr int kThumb = 2;
-  LineUp(kOtto, 0.8f, kHammer);
-  ASSERT_EQ(me->UseSkill(0, aim), 0);
-  ASSERT_TRUE(WaitUntil([&] { return me->Doing(CatchCharacter); }, 3));
-  Wait(0.2);
+  ASSERT_NO_FATAL_FAILURE(GripWithHammer());
   Vector2 button = CenterOf(*FindVisible("BtnA"));
   Input::Press(button, kThumb);
   Wait(0.2);
@@ -495,10 +505,7 @@ TEST_F(Duel, WhoHoldsAFoeInHisNetAimsHimAsWell) {
 
 TEST_F(Duel, APressThatOutlastsTheGripMarksNoThrowOfTheWeapon) {
   constexpr int kThumb = 2;
-  LineUp(kOtto, 0.8f, kHammer);
-  ASSERT_EQ(me->UseSkill(0, aim), 0);
-  ASSERT_TRUE(WaitUntil([&] { return me->Doing(CatchCharacter); }, 3));
-  Wait(0.2);
+  ASSERT_NO_FATAL_FAILURE(GripWithHammer());
   Vector2 button = CenterOf(*FindVisible("BtnA"));
   Input::Press(button, kThumb);
   ASSERT_TRUE(WaitUntil([&] { return !me->Doing(CatchCharacter); }, 3));

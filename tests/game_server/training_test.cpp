@@ -7,6 +7,7 @@
 #include "server/game/pickup.h"
 #include "server/game/scenery.h"
 #include "server/game/weapon_body.h"
+#include "server/rewards.h"
 
 namespace {
 
@@ -64,6 +65,13 @@ TEST_F(TrainingGround, OneMayTryAHeroWhomOneDoesNotHave) {
   auto& me = MeOnServer();
   while (me.ExistCollection(kSuri)) me.RemoveCollection(kSuri, 1, DCSourceOperate::Debug);
   EXPECT_EQ(Mine().ChooseHero(*Mine().SeatOf(Me().Id), kSuri, /*slot=*/0), 0);
+
+  // The shop sells the skins of heroes whom one has yet to get.
+  constexpr int32_t kOttosSkin = 2020;
+  while (me.ExistCollection(kOtto)) me.RemoveCollection(kOtto, 1, DCSourceOperate::Debug);
+  EXPECT_NE(Mine().ChooseHero(*Mine().SeatOf(Me().Id), kOttosSkin, /*slot=*/0), 0);
+  GiveByPush(server, me, {{kOttosSkin, 1}}, DCSourceOperate::Debug);
+  EXPECT_EQ(Mine().ChooseHero(*Mine().SeatOf(Me().Id), kOttosSkin, /*slot=*/0), 0);
 }
 
 TEST_F(TrainingGround, AFallenHeroDoesNotRiseBesideTheOneWhoTookHisPlace) {

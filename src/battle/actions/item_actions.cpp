@@ -215,6 +215,7 @@ void UseItemAction::StartImpl() {
 // Ends the effect only if the use is broken off during its casting time. Otherwise the effect plays on.
 void UseItemAction::EndImpl(bool, BaseAction*) {
   if (SecondsSinceStart() >= myUseItemEntity->Intonate) myEffect.LetRunOn();
+  myCharacter->myMoveAgent->ResetRotation();  // Whoever uses it on the run looks where he runs again.
 }
 
 // ---- bubbles and fireballs

@@ -313,3 +313,6 @@ void ThrowCharacterAction::StartImpl() {
   TriggerManager::ExecuteGlobal(&TriggerManager::myThrowCharacterTrigger, /*source=*/ObjectNode(),
                                 /*target=*/ObjectNode());
 }
+
+// Whoever throws on the run looks where he runs again.
+void ThrowCharacterAction::EndImpl(bool, BaseAction*) { myCharacter->myMoveAgent->ResetRotation(); }

@@ -108,4 +108,5 @@ class CatchedAction : public CharacterAction {
 
 class ThrowCharacterAction : public TimedAction {
   void StartImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
 };

@@ -83,6 +83,9 @@ void WeaponReleaseAction::PlayRelease(const Quaternion& rot, int32_t effectId) {
                                   /*target=*/ObjectNode());
 }
 
+// Whoever throws on the run looks where he runs again.
+void WeaponReleaseAction::EndImpl(bool, BaseAction*) { myCharacter->myMoveAgent->ResetRotation(); }
+
 void PutdownWeaponAction::StartImpl() {
   TimedAction::StartImpl();
   auto& record = myEntity.To<PutdownWeaponActionEntity>();

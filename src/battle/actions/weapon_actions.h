@@ -51,6 +51,7 @@ class AimAction : public CharacterAction {
 class WeaponReleaseAction : public TimedAction {
  protected:
   void PlayRelease(const Quaternion& rot, int32_t effectId);
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
 };
 class PutdownWeaponAction : public WeaponReleaseAction {
   void StartImpl() override;
