@@ -184,9 +184,8 @@ void Fighter::Step() {
 
   if (myWaitingSkill) {
     auto [slot, aim, until] = *myWaitingSkill;
-    bool isOver = match.Now() >= until;
-    if (!isOver) isOver = UseSkill(slot, aim) == 0;
-    if (isOver) myWaitingSkill.reset();
+    bool isUsed = UseSkill(slot, aim) == 0;
+    if (isUsed || match.Now() >= until) myWaitingSkill.reset();
   }
 
   // Both depend on the weapon, which may be another one than when the player used the button.

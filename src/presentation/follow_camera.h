@@ -76,6 +76,7 @@ class FollowCameraController : public SceneInstance<FollowCameraController> {
 
 // Keeps the map in the picture: the camera looks ahead to where the followed character runs, and holds back at the
 // map's edges. The character never leaves the middle by more than `myMaxShift`, so that he stays clear of the buttons.
+// Only a setting with an offset may move him farther up.
 class MapCameraController : public FollowCameraController {
  public:
   Vector3 GetFollowPos() override;

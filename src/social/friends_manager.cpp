@@ -298,23 +298,20 @@ static void TakeReportedStatuses(const PlayerInfos& infos) {
   }
 }
 
-// The players' cards with what they are doing now: the server is asked about those whom the player doesn't follow.
-static void GetCardsWithStatus(const List<int32_t>& ids, Callback<void(const PlayerInfos&)> callback) {
+void FriendsUtils::GetCardsWithStatus(const List<int32_t>& ids, Callback<void(const PlayerInfos&)> callback) {
   PlayerInfoManager::GetInfosWithStatus(ids, [callback](const PlayerInfos& infos) {
     TakeReportedStatuses(infos);
     callback(infos);
   });
 }
 
-// The list in order by rank. The scores in the list are those of the login, so they are taken anew from the players'
-// cards. Whoever hasn't played in this season has no rank, so his score of an earlier one doesn't count.
-static FriendItems ByRank(FriendItems list) {
+// The scores in the list are those of the login, so they are taken anew from the players' cards. Whoever hasn't played
+// in this season has no rank, so his score of an earlier one doesn't count.
+static void RenewScores(const FriendItems& list) {
   for (auto& item : list) {
     if (auto info = PlayerInfoManager::InfoCache.Get(item->PlayerId))
       item->Score = info->Season == Me().Season ? info->Score : 0;
   }
-  FriendsUtils::SortByRank(list);
-  return list;
 }
 
 void FollowerPage::GetCurrentPage(PageCallback callback) {
@@ -330,7 +327,12 @@ void FollowerPage::GetCurrentPage(PageCallback callback) {
   };
   if (mySortType != FriendsSortType::Rank) return show(list);
   // The cards of all are needed to tell who stands on this page.
-  PlayerInfoManager::GetInfos(IdsOf(list), [list, show](auto&) { show(ByRank(list)); });
+  PlayerInfoManager::GetInfos(IdsOf(list), [list, show](auto&) {
+    auto ranked = list;
+    RenewScores(ranked);
+    FriendsUtils::SortByRank(ranked);
+    show(ranked);
+  });
 }
 
 // The record counts fans only, while the list also has strangers who have written. So the larger number counts.
@@ -342,7 +344,7 @@ void FansPage::GetCurrentPage(PageCallback callback) {
   auto& friends = *FriendsManager::Instance();
   int32_t first = ClampPageAndGetFirst(), count = std::min(myPageCount, Total() - first);
   auto show = [&friends, first, count, callback] {
-    GetCardsWithStatus(IdsOf(Slice(friends.FansList, first, count)), callback);
+    FriendsUtils::GetCardsWithStatus(IdsOf(Slice(friends.FansList, first, count)), callback);
   };
   if (friends.FansList.Count() >= first + count)
     show();
@@ -361,7 +363,7 @@ void GuildPage::GetCurrentPage(PageCallback callback) {
     if (auto guild = MeManager::MainGuild()) FriendsUtils::SortGuildMembers(infos, *guild);
     callback(Slice(infos, first, count));
   };
-  GetCardsWithStatus(ids, show);
+  FriendsUtils::GetCardsWithStatus(ids, show);
 }
 
 int32_t StrangerPage::Total() const { return FriendsManager::Instance()->StrangerList.Count(); }
@@ -369,7 +371,7 @@ void StrangerPage::GetCurrentPage(PageCallback callback) {
   List<int32_t> ids = Empty;
   for (auto& info : Slice(FriendsManager::Instance()->StrangerList, ClampPageAndGetFirst(), myPageCount))
     ids.push_back(info->Id);
-  GetCardsWithStatus(ids, callback);
+  FriendsUtils::GetCardsWithStatus(ids, callback);
 }
 
 int32_t RencentlyPage::Total() const { return Me().RecentlyPlayerList.Count(); }

@@ -71,6 +71,8 @@ struct FriendsUtils {
   static void SortByRank(FriendItems& list);
   static void SortGuildMembers(PlayerInfos& list, const Guild& guild);
 
+  // The players' cards with what they are doing now. Of those whom the player follows, what was reported counts.
+  static void GetCardsWithStatus(const List<int32_t>& ids, Callback<void(const PlayerInfos&)> callback);
   static int32_t GetMaxPlayerCount(FriendState state);
   // These two also change the total in the player's record, and raise OnFriendUpdate.
   static void AddFriend(const Ref<FriendItem>& item, FriendState state);

@@ -240,6 +240,8 @@ static float HowFarUpToBeClear(const Node& freeArea, Vector3 bottomLeft, Vector3
   };
   std::vector<Obstacle> obstacles;
   for (auto* shown : KeepsBubblesAway::AllShown()) {
+    auto group = shown->node->GetAbove<CanvasGroup>();
+    if (group && group->alpha == 0) continue;  // the stick, while a fallen player watches others
     auto corners = shown->node->rect->WorldCorners();
     obstacles.push_back({freeArea.ToLocal(corners[0]), freeArea.ToLocal(corners[2])});
   }

@@ -91,7 +91,6 @@ void ArenaObserveUI::Created() {
     // the player's eyes from his own fall.
     constexpr double kTimeToNotice = 0.7;  // seconds
     if (FrameTime::realNow - myAppearTime < kTimeToNotice) return;
-    StopRoutines();  // Else the view might soon change once more by itself.
     ObserveNext();
   });
   MeManager::MainGame()->OnGameComplete.Add(this, [this](int32_t) { node->SetActive(false); });
@@ -109,7 +108,10 @@ void ArenaObserveUI::DelaySwitch() {
   if (IsActive()) After(mySwitchCameraTime, [this] { ObserveNext(); });
 }
 
-void ArenaObserveUI::ObserveNext() { OperObservePlayer::SwitchToNext({this, &ArenaObserveUI::OnSwitch}); }
+void ArenaObserveUI::ObserveNext() {
+  StopRoutines();  // Else the view might soon change once more by itself.
+  OperObservePlayer::SwitchToNext({this, &ArenaObserveUI::OnSwitch});
+}
 
 void ArenaObserveUI::StopObserve(Callback<void()> callback) {
   StopRoutines();
@@ -149,9 +151,10 @@ void ArenaObserveUI::EachFrame() {
   bool wasTapUseful = band->IsActiveSelf();
   bool isTapUseful = myInvites && IsAnotherToWatch(myWatched.get());
   band->SetActive(isTapUseful);
-  // The whole side was down, so the view has stayed with a fallen mate. Now somebody is back.
-  if (isTapUseful && !wasTapUseful && mySwitchNextOnDie && myWatched && myWatched->myActionAgent->IsCurrentDie())
-    DelaySwitch();
+  // The whole side was down, so the view has stayed with a fallen one: the player's own hero, or a mate. Now somebody
+  // is back.
+  auto* shown = myWatched ? myWatched.get() : MeManager::MainCharacter().get();
+  if (isTapUseful && !wasTapUseful && mySwitchNextOnDie && shown && shown->myActionAgent->IsCurrentDie()) DelaySwitch();
   // Between two rounds a thumb may come down on the stick below, and is to move the hero in the next round.
   node->Get<Graphic>()->touchable = isTapUseful;
 }

@@ -211,13 +211,24 @@ void FriendsPageControl::Enabled() {
   Run(RefreshStatuses());
 }
 
-// The server reports what followed players do, but not what others do. So the open page asks for it again whenever its
-// last answer counts as old.
+// The server reports what followed players do, but not what others do. So the open page looks every few seconds whether
+// what it knows of them is old, and then asks for it again. The order of the rows stays, as the player may be about to
+// tap one.
 Routine FriendsPageControl::RefreshStatuses() {
-  constexpr int64_t kStatusLifetime = PlayerInfoManager::StatusExpireTime / 1000;  // seconds
+  constexpr float kBetweenLooks = 5;  // seconds
+  auto refillRows = [this](const PlayerInfos& infos) {
+    for (auto* row : myFriendsList->node->GetAll<FriendsUnit>()) {
+      for (auto& info : infos)
+        if (row->myPlayerInfo && row->myPlayerInfo->Id == info->Id) row->Fill(info, myState == Fans);
+    }
+  };
   while (true) {
-    co_await Seconds(kStatusLifetime + 1);
-    for (auto state : {Fans, Stranger, GuildMember}) Changed(state);
+    co_await Seconds(kBetweenLooks);
+    if (myState != Fans && myState != Stranger && myState != GuildMember) continue;
+    List<int32_t> shown = Empty;
+    for (auto* row : myFriendsList->node->GetAll<FriendsUnit>())
+      if (row->myPlayerInfo) shown.push_back(row->myPlayerInfo->Id);
+    FriendsUtils::GetCardsWithStatus(shown, {myShown.CurrentOwner(), refillRows});
   }
 }
 

@@ -42,8 +42,7 @@ Text PlayerStateText::LastSeen(const PlayerBriefInfo& player) {
 void PlayerStateText::RefreshUI() {
   if (!myStatusText || !myPlayer) return;
   auto& status = *myPlayer->Status;
-  // The servers report what followed players are doing, but not what fans do. That may have changed since their cards
-  // came, so only their last login is told.
+  // Of a fan the text tells only when he was last there. Its colour, and the button to invite him, follow his status.
   if (myIsFans || !status.Online) {
     myStatusText->text = LastSeen(*myPlayer);
   } else if (status.InGame()) {

@@ -104,8 +104,8 @@ void ScrollGrid::SetMyCount(int count) {
     Vector2 oldSize = node->rect->SizeBeyondAnchors(), oldPosition = view.NormalizedPosition();
     myCount = std::max(0, count);
     Layout::RebuildNow(node);
-    // That leaves out a grid whose window is hidden or is only just opening. Such a grid takes its size here, as its
-    // old one may hold fewer rows. No event would come later for the others if they all fit into the view.
+    // That leaves out a grid whose window is hidden or is only just opening. Such a grid takes its size here. With its
+    // old size, rows would be missing, and if all fit into the view, no scrolling would bring them later.
     if (!IsActive()) {
       for (int axis : {0, 1}) {
         Measure(axis);

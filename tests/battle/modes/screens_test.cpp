@@ -506,8 +506,8 @@ TEST_F(ModeScreens, WhileHisWholeSideIsDownHeIsTakenToNoRival) {
   SavePicture("bomb_while_down");
   float countdownTop = FindVisible("DieCountdown")->rect->WorldCorners()[1].y;
   EXPECT_GE(FindVisible("Mine/Slot/TextPrefab")->rect->WorldCorners()[0].y, countdownTop) << "He can read both.";
-  Click("ObserveUI");
-  EXPECT_TRUE(WaitUntil([&] { return camera.FollowObj() == GameObjectManager::Find(ownSide.back()->Id())->node; }, 1));
+  // The view goes to him by itself.
+  EXPECT_TRUE(WaitUntil([&] { return camera.FollowObj() == GameObjectManager::Find(ownSide.back()->Id())->node; }, 3));
 }
 
 TEST_F(ModeScreens, ARoundWithoutABombTellsThatTheTimeIsUp) {

@@ -376,8 +376,8 @@ void GameTeamC4UI::HandleOnGameComplete(int32_t winFaction) {
 }
 
 void GameTeamC4UI::PickupC4Handler(int32_t playerId) {
-  bool isReplay = MeManager::Instance()->IsObserve;  // in which the player meets himself
-  if (IsMe(playerId) && !isReplay) ShowBattleMessage("msg_pick_c4");
+  // In a replay the player meets himself, but carries nothing.
+  if (IsMe(playerId) && !MeManager::Instance()->IsObserve) ShowBattleMessage("msg_pick_c4");
 }
 
 void GameTeamC4UI::DropC4Handler(int32_t) {
