@@ -105,10 +105,9 @@ class MatchRewards : public Service {
     }
     if (!isDraw) ChangeHiddenScore(player, line);
 
-    if (auto boss = msg.OtherData.As<GameBossChallengeCompleteData>())
-      AddPrizeOfBoss(result, boss->BossId, items);
-    else
-      AddKeysAndMedals(result, items);
+    auto boss = msg.OtherData.As<GameBossChallengeCompleteData>();
+    if (!boss) AddKeysAndMedals(result, items);
+    if (boss && !result.match.isTicketUnpaid) AddPrizeOfBoss(result, boss->BossId, items);
     MultiplyMatchRewards(result, items);
     for (auto& row : Give(player, items, DCSourceOperate::GameEnd)) {
       // RecordMatch may have given a newcomer experience and medals already, which open nearly all buttons and modes

@@ -430,7 +430,8 @@ void TeamService::PlayerConnected(Player& player, bool isReconnect) {
     if (wasReady) SetReady(*team, player.Id, /*isReady=*/true);
     // The audience was called when the match began, and the call may have been lost. Who has left the match himself
     // stays in the room. After a new login the player's client has forgotten all that, so he is called in any case.
-    bool isWatching = isReconnect && server->Get<GameService>().WatchedBy(player.Id);
+    auto* watched = server->Get<GameService>().WatchedBy(player.Id);  // It may still be the room's last match.
+    bool isWatching = isReconnect && watched && watched->game->Id == myRunningMatches.Get(team->Id);
     bool hasLeft = isReconnect && myLeftMatch.contains(player.Id);
     if (team->Status == TeamStatus::Game && !isWatching && !hasLeft) CallIfAudience(*team, player.Id);
   } else if (lostSeat) {

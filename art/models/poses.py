@@ -131,7 +131,7 @@ def swaying(pose, seconds, *next, **held):
 
 
 STATES = {
-    'idle': standing(go('fall', 'fall'), go('float', 'float')),
+    'idle': standing(go('fall', 'fall'), go('float', 'float'), go('catched', 'catched'), go('gun', 'gun')),
     'idle_gun': standing(go('idle', 'weapon<59.5'), **AIMING),
     'idle_box': standing(go('idle', 'weapon>-0.5'), **UP),
     'idle_swim': swaying(lambda side: dict(hop=(0, -0.3 + 0.04 * side, 0), armR=(0, 25 * side, 0), armL=(0, -25 * side, 0)),

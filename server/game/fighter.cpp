@@ -182,16 +182,17 @@ void Fighter::Step() {
   if (robot) robot->Step();
   if (seat && seat->link) SendNearMounts();
 
-  if (myWaitingSkill) {
-    auto [slot, aim, until] = *myWaitingSkill;
-    bool isUsed = UseSkill(slot, aim) == 0;
-    if (isUsed || match.Now() >= until) myWaitingSkill.reset();
+  if (myWaitingTap) {
+    auto [use, until] = *myWaitingTap;
+    bool isDone = use() == 0;
+    if (isDone || match.Now() >= until) myWaitingTap.reset();
   }
 
   // Both depend on the weapon, which may be another one than when the player used the button.
   bool attacksOn = myHoldsAttackButton && AttacksWhileHeld();
   bool triesAgain = match.Now() < myRetryAttackUntil && AttacksOnRelease();
   if (!attacksOn && !triesAgain) return;
+  if (attacksOn && !Doing(Type::Turn)) TurnToAim();  // A push, say, has ended the turn that the press had begun.
   int32_t error = Attack(myAim);
   if (error == 0) myRetryAttackUntil = 0;
 }
@@ -345,7 +346,7 @@ void Fighter::Die(const Blow* blow, const Body* by) {
 
   myHoldsAttackButton = false;
   myRetryAttackUntil = 0;
-  myWaitingSkill.reset();
+  myWaitingTap.reset();
   const PropMap before = self.PropDict;  // The end of its statuses changes them.
   StartAction<DieActionEntity>([&](auto& it) {
     if (killer)
@@ -451,7 +452,7 @@ void Fighter::Reset(const Pose& pose) {
   myEnergy = static_cast<float>(self.GetProp(PropType::MaxEnegy));  // Clients fill it, too, with each new round.
   myHoldsAttackButton = false;
   myRetryAttackUntil = 0;
-  myWaitingSkill.reset();
+  myWaitingTap.reset();
   myAttackers.clear();
 }
 

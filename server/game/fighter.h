@@ -127,8 +127,8 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   void EndCharge();  // What it charges can't be held any longer, and goes off before its player lets go of the button.
   int32_t AimedShot(const Aim& aim);  // Fires a weapon with which the attack button only begins to aim.
   int32_t UseSkill(int32_t slot, const Aim& aim);
-  // Its player has tapped the button of a skill. If it still strikes, the skill follows as soon as the blow is done.
-  int32_t TapSkill(int32_t slot, const Aim& aim);
+  // Its player has tapped a button. If it still strikes or throws, `use` follows as soon as that is done.
+  int32_t Tap(std::function<int32_t()> use);
   // Throws the foe or the weapon that it holds. With empty hands it picks up a weapon, or else a foe.
   int32_t ThrowOrPickUp(const Aim& aim);
   void StopAiming();  // Its player wants no aimed shot any more.
@@ -215,6 +215,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
                     float duration);
   void AddConsequences(Action& action, const Ref<StatusActionEntity>& status, Fighter& source, const WeaponBody* with);
   bool StartReborn(const Blow* blow);
+  void TurnToAim();
   bool AttackOnlyAims() const;
   bool AttacksWhileHeld() const;
   bool AttacksOnRelease() const;
@@ -228,20 +229,19 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   Aim myAim;
   bool myHoldsAttackButton = false;
   int32_t myRetryAttackUntil = 0;  // An attack that came a little too early is tried again until then.
-  struct WaitingSkill {
-    int32_t slot;
-    Aim aim;
+  struct WaitingTap {
+    std::function<int32_t()> use;
     int32_t until;  // Later it isn't tried any more.
   };
-  std::optional<WaitingSkill> myWaitingSkill;  // tapped during a blow, see TapSkill
-  bool myIsFree = false;                       // Its player could do something now.
-  bool myIsAngry = false;                      // Its anger is full, and the player has been told.
-  float myIdleTime = 0;                        // see IdleTime
-  Fighter* myCaught = nullptr;                 // the foe whom it holds in its hands or its net
-  int32_t myCatchTime = 0;                     // when it last let go of somebody; 0: never yet
-  int32_t myPickUpTime = 0;                    // when ThrowOrPickUp last picked up something; 0: never yet
-  int32_t myStopAimingTime = 0;                // when StopAiming last ended an aim; 0: never yet
-  std::vector<Attacker> myAttackers;           // the latest last
+  std::optional<WaitingTap> myWaitingTap;  // see Tap
+  bool myIsFree = false;                   // Its player could do something now.
+  bool myIsAngry = false;                  // Its anger is full, and the player has been told.
+  float myIdleTime = 0;                    // see IdleTime
+  Fighter* myCaught = nullptr;             // the foe whom it holds in its hands or its net
+  int32_t myCatchTime = 0;                 // when it last let go of somebody; 0: never yet
+  int32_t myPickUpTime = 0;                // when ThrowOrPickUp last picked up something; 0: never yet
+  int32_t myStopAimingTime = 0;            // when StopAiming last ended an aim; 0: never yet
+  std::vector<Attacker> myAttackers;       // the latest last
 };
 
 }  // namespace sim

@@ -114,11 +114,19 @@ bool Fighter::AttacksWhileHeld() const {
 
 bool Fighter::AttacksOnRelease() const { return !AttackOnlyAims() && !AttacksWhileHeld(); }
 
+// While the attack button is held, drags of it turn the fighter, and his feet don't. Turn takes its direction for an
+// exact aim, but after a tap the server may still help.
+void Fighter::TurnToAim() {
+  Aim aim = myAim;
+  Turn(Ahead(aim.rot));
+  myAim = aim;
+}
+
 int32_t Fighter::PressAttack(const Aim& aim) {
   if (AttackOnlyAims()) return 0;  // ReleaseAttack begins to aim.
   myHoldsAttackButton = AttacksWhileHeld();
-  if (myHoldsAttackButton) Turn(Ahead(aim.rot));  // From now on a drag of the button turns it, and its feet don't.
   myAim = aim;
+  if (myHoldsAttackButton) TurnToAim();
   return myHoldsAttackButton ? Attack(aim) : 0;  // If it can't yet, Step tries again.
 }
 
@@ -175,13 +183,14 @@ int32_t Fighter::UseSkill(int32_t slot, const Aim& aim) {
   return 0;
 }
 
-int32_t Fighter::TapSkill(int32_t slot, const Aim& aim) {
+int32_t Fighter::Tap(std::function<int32_t()> use) {
   constexpr float kLongestWait = 0.6f;  // seconds; nearly all blows are shorter
-  myWaitingSkill.reset();
-  int32_t error = UseSkill(slot, aim);
+  myWaitingTap.reset();
+  int32_t error = use();
   auto isBlow = [](auto& action) { return bool(action.template As<SkillActionEntity>()); };
-  if (error != ErrCode::ACTION_DISCARD || std::ranges::none_of(self.ActionHandler->Actions, isBlow)) return error;
-  myWaitingSkill = {slot, aim, match.Now() + ToMilliseconds(kLongestWait)};
+  bool isBusy = Doing(Type::Throw) || std::ranges::any_of(self.ActionHandler->Actions, isBlow);
+  if (error != ErrCode::ACTION_DISCARD || !isBusy) return error;
+  myWaitingTap = {std::move(use), match.Now() + ToMilliseconds(kLongestWait)};
   return 0;  // Step tries it again.
 }
 
@@ -320,7 +329,7 @@ int32_t Fighter::Catch(Fighter& other, WeaponBody* net) {
   int32_t holdingCookie = holding->Cookie();
   holding->onStep = [this, holdTime](float seconds) {
     if (seconds < holdTime) return kGoesOn;
-    ThrowCaught(Rot());
+    if (Can(Type::Throw)) ThrowCaught(Rot());  // Otherwise the foe only comes free.
     return kDone;
   };
   holding->onEnd = [this, &other](bool) {

@@ -153,6 +153,7 @@ Action& Fighter::LendLevel(const Ref<AdditionPropLevelActionEntity>& level) {
 
 // While the fighter's weapon is hidden, it doesn't change his properties.
 Action& Fighter::HideWeapon(const Ref<HideWeaponActionEntity>& hiding) {
+  EndAction(Type::Covered);  // Whoever hides in his weapon comes out, or nothing of him would be seen.
   auto& action = StartAction(hiding, hiding->Time);
   ++self.HideWeaponCount;  // Several such actions can run at once.
   self.RemoveWeaponProp();
@@ -289,7 +290,12 @@ void Fighter::LetStatusAct(Action& action, const Ref<StatusActionEntity>& status
 void Fighter::AddConsequences(Action& action, const Ref<StatusActionEntity>& status, Fighter& source,
                               const WeaponBody* with) {
   // The fighter has just got this weapon, for as long as the status lasts.
-  if (status.As<SpecialWeaponActionEntity>()) AddOnEnd(action, [this, &lent = *weapon](bool) { match.Remove(lent); });
+  if (status.As<SpecialWeaponActionEntity>()) {
+    AddOnEnd(action, [this, &lent = *weapon](bool) {
+      if (weapon == &lent) match.After(0, [this] { SwitchWeapons(); });  // to his own, if he has put it on his back
+      match.Remove(lent);
+    });
+  }
 
   // Knows the weapon by its id, since it may be gone when the status ends. A skill of 0 stands for none.
   auto setOff = [this, &source, weaponId = with ? with->Id() : 0](int32_t skillId) {

@@ -162,9 +162,13 @@ static bool CastsOnPress(const Fighter& fighter, int32_t slot) {
   return fighter.SkillIn(slot) > 0 && SkillOf(fighter.SkillIn(slot)).IsSkillDown;
 }
 
+static int32_t TapSkill(Fighter& fighter, int32_t slot, const Aim& aim) {
+  return fighter.Tap([=, &fighter] { return fighter.UseSkill(slot, aim); });
+}
+
 static int32_t SkillDown(Fighter& fighter, const SkillBtnRequest& req) {
   if (!CastsOnPress(fighter, req.SkillIndex)) return 0;
-  return fighter.TapSkill(req.SkillIndex, AimOf(fighter, req.Pos, req.Rot, req.Drag));
+  return TapSkill(fighter, req.SkillIndex, AimOf(fighter, req.Pos, req.Rot, req.Drag));
 }
 COMMAND(GAME_BTN_SKILL_DOWN, SkillDown)
 
@@ -182,14 +186,14 @@ static bool EndSteering(Fighter& fighter, int32_t slot) {
 static int32_t SkillUp(Fighter& fighter, const SkillBtnRequest& req) {
   if (EndSteering(fighter, req.SkillIndex) || CastsOnPress(fighter, req.SkillIndex)) return 0;
   if (req.Canceled) return ErrCode::SKILL_CANCELED;
-  return fighter.TapSkill(req.SkillIndex, AimOf(fighter, req.Pos, req.Rot, req.Drag));
+  return TapSkill(fighter, req.SkillIndex, AimOf(fighter, req.Pos, req.Rot, req.Drag));
 }
 COMMAND(GAME_BTN_SKILL_UP, SkillUp)
 
 static int32_t SkillAimUp(Fighter& fighter, const SkillBtnAimRequest& req) {
   if (EndSteering(fighter, req.SkillIndex) || CastsOnPress(fighter, req.SkillIndex)) return 0;
   if (req.Cancel) return ErrCode::SKILL_CANCELED;
-  return fighter.TapSkill(req.SkillIndex, AimOf(fighter, req.Pos, req.TargetPos, req.IsDrag));
+  return TapSkill(fighter, req.SkillIndex, AimOf(fighter, req.Pos, req.TargetPos, req.IsDrag));
 }
 COMMAND(GAME_BTN_SKILL_AIM_UP, SkillAimUp)
 
@@ -224,11 +228,21 @@ static int32_t ThrowUp(Fighter& fighter, const AttackBtnRequest& req) {
   if (fighter.HasJustPickedUpOrStoppedAiming() && !req.Drag) return ErrCode::ACTION_DISCARD;
   // The hero has thrown a foe meanwhile, whom he had held for long enough. His weapon must not fly after that one.
   if (pressTime && fighter.HasLetGoSince(*pressTime)) return ErrCode::ACTION_DISCARD;
-  return fighter.ThrowOrPickUp(AimOf(fighter, req.Pos, req.Rot, req.Drag));
+
+  Aim aim = AimOf(fighter, req.Pos, req.Rot, req.Drag);
+  // After a throw nothing waits: a double tap mustn't pick up something, or throw the next weapon.
+  if (!pressTime || fighter.Doing(Type::Throw)) return fighter.ThrowOrPickUp(aim);
+  return fighter.Tap([=, &fighter, held = fighter.weapon] {
+    if (fighter.weapon != held) return 0;  // He has lost what he wanted to throw.
+    return fighter.ThrowOrPickUp(aim);
+  });
 }
 COMMAND(GAME_BTN_THROW_UP, ThrowUp)
 
-COMMAND(GAME_SWITCH_WEAPON, &Fighter::SwitchWeapons)
+static int32_t SwitchWeapons(Fighter& fighter) {
+  return fighter.Tap([&fighter] { return fighter.SwitchWeapons(); });
+}
+COMMAND(GAME_SWITCH_WEAPON, SwitchWeapons)
 
 // ---- weapons, the bag and stores
 

@@ -369,6 +369,12 @@ void Match::Connect(Seat& seat, const ServerFront::Link& link) {
     EndMarks(seat);
     seat.fighter->SetRobotControl(true);
   }
+  // His client only opens the choice of heroes again if he has none. One that he hadn't confirmed is forgotten, as all
+  // would wait for him.
+  bool wasChoosing = phase == Phase::Choosing && seat.hasLostLink && !seat.fighter && !seat.player->SelectedCharacter;
+  if (wasChoosing && !info.AutoSelectCharacter)
+    for (int32_t slot = 0; slot < seat.lineUp.Count(); ++slot) SetHero(seat, slot, /*id=*/0, /*experienceCardId=*/0);
+
   seat.link = link;
   seat.hasLostLink = false;
   SendWholeMatch(seat);

@@ -173,7 +173,6 @@ class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
   void Jump(Fighter& fighter) {
     constexpr float kFallTime = 1.2f;  // seconds
     self.CharacterList.Remove(fighter.Id());
-    fighter.EndAction(Type::RidePlane);
     auto fall = Filled<AnimationMoveActionEntity>([&](auto& it) {
       it.AnimationTrackName = "leap";
       it.NavMove = false;        // through the air
@@ -183,6 +182,7 @@ class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
     });
     fighter.Place(fall->Pos);        // For the server he has landed. Only the clients show the fall.
     constexpr float kMargin = 0.1f;  // Clients are a little behind, and are to show the whole fall.
+    // This also ends the ride. If that ended by itself, clients would put him on the ground before he falls.
     auto& falling = fighter.StartAction(fall, kFallTime + kMargin);
     falling.onEnd = [&fighter](bool) { fighter.AnnouncePose(); };  // From now on all have him in the same place.
     fighter.AddStatus(Type::Invincible, kFallTime + 1);            // and a second to look around

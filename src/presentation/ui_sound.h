@@ -83,6 +83,8 @@ class UIPlaySound : public EventSound, public IClickHandler {
   COMPONENT(UIPlaySound, EventSound)
 };
 
+// The sound of a button, in place of the usual click. Without a clip the button is silent, as those of a fight are:
+// there one hears what they do.
 class ButtonSound : public EventSound {
  public:
   void Created() override;

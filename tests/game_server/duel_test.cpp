@@ -402,7 +402,7 @@ TEST_F(Duel, AQuickTapLetsTheSwordSpinToItsEnd) {
   EXPECT_GT(Vector3::Dot(sim::Ahead(me->Rot()), sim::Ahead(aim.rot)), 0.99f);
 }
 
-TEST_F(Duel, ASkillTappedDuringABlowFollowsIt) {
+TEST_F(Duel, WhatIsTappedDuringABlowOrThrowFollowsIt) {
   for (int32_t arm : {0, kHammer}) {
     SCOPED_TRACE(arm);
     LineUp(kOtto, 3, arm);
@@ -411,6 +411,30 @@ TEST_F(Duel, ASkillTappedDuringABlowFollowsIt) {
     PressKey(KeyCode::U);
     EXPECT_TRUE(WaitUntil([&] { return me->Doing(Shield); }, 1));
   }
+  for (auto before : {KeyCode::K, KeyCode::J}) {
+    SCOPED_TRACE(before == KeyCode::J ? "after a throw" : "after a blow");
+    LineUp(kOtto, 3, kBubbleGun);
+    me->ReceiveGear(kHammer);
+    ASSERT_TRUE(me->spareWeapon);
+    Wait(0.5);
+    PressKey(before);
+    ASSERT_TRUE(WaitUntil([&] { return !me->Can(Pick); }, 0.5));
+    PressKey(KeyCode::I);
+    EXPECT_TRUE(WaitUntil([&] { return me->weapon && me->weapon->ClassId() == kBubbleGun; }, 1));
+  }
+}
+
+TEST_F(Duel, WhoGoesOnFiringAfterAPushStillLooksWhereHeShoots) {
+  constexpr int32_t kPush = 102;
+  LineUp(kBran, 5, kBubbleGun);
+  me->PressAttack(aim);
+  ASSERT_TRUE(me->Doing(Turn));
+  me->ApplyAction(kPush, *foe, foe->Pos());
+  EXPECT_FALSE(me->Doing(Turn));
+  EXPECT_TRUE(WaitUntil([&] { return me->Doing(Turn); }, 1));
+  me->ReleaseAttack(aim, /*canceled=*/false);
+  Wait(0.3);
+  EXPECT_FALSE(me->Doing(Turn));
 }
 
 TEST_F(Duel, WhoThrowsOnTheRunLooksAheadAgain) {

@@ -833,6 +833,19 @@ TEST_F(Watching, AMatchOfHisOwnIsNotLostToARecording) {
   EXPECT_FALSE(MeManager::Instance()->IsWatchingVideo);
 }
 
+TEST_F(Watching, AMatchOfHisOwnThatBeginsWhileHisLinkIsDownTakesHimFromARecording) {
+  ASSERT_TRUE(EnterLobby());
+  auto video = Records(60);
+  ASSERT_TRUE(video);
+  OperPlayerEnterVideo::DoOperation(video, [&] { ObserveListPanelItem::DownloadAndPlay(video); });
+  ASSERT_TRUE(WaitUntilPlaying());
+  ASSERT_TRUE(MeManager::Instance()->IsWatchingVideo);
+  server.DropPlayerConnections();
+  games.CreateMatch({.gameClassId = 1, .seats = {{Me().Id}}});
+  EXPECT_TRUE(WaitUntil([] { return !MeManager::Instance()->IsWatchingVideo; }, 10));
+  EXPECT_TRUE(WaitUntilPlaying());
+}
+
 TEST_F(Watching, WhoHasTooManyRecordsIsAskedOnce) {
   ASSERT_TRUE(EnterLobby());
   int asked = 0;

@@ -303,6 +303,8 @@ static void MsgReEnterGame(const LobbyReEnterMsg& msg) {
   if (sIsGivingUp) return;  // The server hasn't read yet that he doesn't want to go back.
   MeManager::Instance()->ReEnterGameClassId = msg.ClassId;
   MyEventManager::OnReEnterGame(msg.ClassId);
+  // Who watches another match isn't in the lobby, and leaving that match would forget his own.
+  if (MeManager::Instance()->IsObserve && MeManager::MainGame()) OperResumeGame::DoOperation({});
 }
 PLAYER_PUSH(GAME_RE_ENTER, MsgReEnterGame)
 

@@ -470,9 +470,14 @@ void ChangeCharacterBtn::OpenPanel() {
 void RideBtns::Created() {
   constexpr int32_t kDriversSeat = 0;
   constexpr int32_t kAnySeat = -1;
-  myDriveBtn->OnClick.Add(this, [this] { Ride(kDriversSeat); });
-  mySitBtn->OnClick.Add(this, [this] { Ride(kAnySeat); });
-  myDropBtn->OnClick.Add(this, [] { OperRideEnd::DoOperation(); });
+  auto onTap = [this](Button& button, std::function<void()> act) {
+    button.OnClick.Add(this, [this, act] {
+      if (!myTaps.IsSecond()) act();  // "Get off" takes the place of "Drive" at once, and the other way round.
+    });
+  };
+  onTap(*myDriveBtn, [this] { Ride(kDriversSeat); });
+  onTap(*mySitBtn, [this] { Ride(kAnySeat); });
+  onTap(*myDropBtn, [] { OperRideEnd::DoOperation(); });
 }
 
 void RideBtns::Started() {

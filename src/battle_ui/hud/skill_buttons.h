@@ -3,6 +3,7 @@
 
 #include "battle_ui/hud/game_ui_base.h"
 #include "core/containers.h"
+#include "ui/controls/quick_taps.h"
 
 class BaseAction;
 class Button;
@@ -195,5 +196,6 @@ class RideBtns : public GameUIBase {
   Weak<MyCharacter> myMount;  // the nearest one; null while the player rides
   bool meRide = false;        // the player rides
   double myLastUpdateTime = 0;
+  QuickTaps myTaps;
   Subscriptions mySubscriptions;
 };

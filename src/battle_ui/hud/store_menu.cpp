@@ -111,6 +111,7 @@ void GoodsGrid::Refresh() {
 
 void GoodsIcon::Created() {
   UGUIEventListener::Get(*myClickArea).onClick.Add(this, [this](Node&) {
+    if (myTaps.IsSecond()) return;
     myRequest.Run([this] { OperBuyItem::DoOperation(myStoreID, myClassID, {this, &GoodsIcon::Refresh}); });
   });
 }

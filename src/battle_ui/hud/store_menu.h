@@ -4,6 +4,7 @@
 #include "battle_ui/hud/game_ui_base.h"
 #include "core/containers.h"
 #include "core/vector.h"
+#include "ui/controls/quick_taps.h"
 #include "ui/controls/single_request.h"
 
 class Button;
@@ -47,6 +48,7 @@ class GoodsIcon : public Component {
   Weak<Node> myClickArea;
   int32_t myStoreID = 0, myClassID = 0;
   Subscriptions mySubscriptions;
+  QuickTaps myTaps;
   SingleRequest myRequest;
 };
 

@@ -1,9 +1,9 @@
 // The games of luck: cards to turn, a die to roll, and a light that runs round a board.
 
 #include "core/random_utils.h"
-#include "engine/frame_time.h"
 #include "events/screens/event_page.h"
 #include "lobby/lobby_ui_root.h"
+#include "ui/controls/quick_taps.h"
 #include "ui/controls/single_request.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/effects/widget_sound.h"
@@ -137,7 +137,7 @@ class CelebrationRollDicePanel : public CelebrationDrawPanel {
   int32_t myDiceAniCount = 0;     // how often they are all shown
   Weak<WidgetSound> myStepSound;  // heard while the die rolls, and with each step of the marker
   List<Weak<Node>> myList;        // the cells
-  double myRollTime = -1;         // when the player last pressed the button, by FrameTime::realNow
+  QuickTaps myTaps;
 };
 REGISTER_COMPONENT(CelebrationRollDicePanel)
 
@@ -178,11 +178,7 @@ void CelebrationRollDicePanel::SelectIndex(int32_t index) {
 }
 
 void CelebrationRollDicePanel::OnClick() {
-  // The second of two quick taps rolls no second die, also when the reply has come between them.
-  constexpr double kQuickTaps = 0.4;  // seconds from one to the other
-  if (FrameTime::realNow - myRollTime < kQuickTaps) return;
-  myRollTime = FrameTime::realNow;
-
+  if (myTaps.IsSecond()) return;
   auto rolled = [this, from = CurrentCell()](const PlayerRollDiceResponse& rep) {
     myCount->text = ToText(Me().GetCollectionAmount(Config<RollDiceConfig>().DiceId));
     ShowRewardsAfter(rep.CollectionList, ShowResult(rep.RollResult, from, CurrentCell()));

@@ -141,6 +141,8 @@ void CreateGuildPanel::Created() {
   myCreateBtn->OnClick.Add(this, &CreateGuildPanel::Create);
   mySaveBtn->OnClick.Add(this, &CreateGuildPanel::Save);
   MyEventManager::OnGuildUpdate.Add(this, [this](const Ref<Guild>& guild) {
+    // It is created. Or the reply was lost, or another guild has taken him in while he filled in the form.
+    if (guild && myCreateBtn->IsActive()) return GuildPanel::Enter(guild);
     if (guild || !mySaveBtn->IsActive()) return;
     // The player was removed from his guild while he changed its settings.
     WindowManager::Instance()->Close("ChangeGuildNamePanel");
@@ -166,9 +168,9 @@ void CreateGuildPanel::Create() {
   if (int32_t errCode = Guild::CheckName(form->Name)) return ShowError(errCode);
   if (!IllegalWordManager::IsValidName(form->Notice)) return ShowError(ErrCode::GUILD_NOTIC_ILLEGAL);
   if (Me().Money() < OperPlayerCreateGuild::kCost) return ShowError(ErrCode::PLAYER_MONEY_NOT_ENOUGH);
-  auto create = [form, enter = GuildCallback(this, &GuildPanel::Enter)] {
+  auto create = [form] {
     OperPlayerCreateGuild::DoOperation(form->Name, form->Icon, form->Notice, form->JoinLimitType, form->AllowChallenge,
-                                       form->AllowMemberInvite, enter);
+                                       form->AllowMemberInvite);
   };
   // myRequest sends nothing more until the reply has come. The server would refuse a second request, and the player
   // would see an error though his guild is there.

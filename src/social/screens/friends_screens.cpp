@@ -233,8 +233,12 @@ Routine FriendsPageControl::RefreshStatuses() {
 }
 
 void FriendsPageControl::Changed(FriendState state) {
-  // Each list marks the players who follow each other, so it also changes with the list of those (Both).
-  if (IsActive() && (state == myState || state == Both)) ShowFriends(myState, /*keepsSelected=*/true);
+  if (!IsActive()) return;
+  if (state == myState) return ShowFriends(myState, /*keepsSelected=*/true);
+  if (state != Both) return;
+  // Each list marks the players who follow each other. Its rows stay in their order.
+  for (auto* row : myFriendsList->node->GetAll<FriendsUnit>())
+    if (row->myPlayerInfo) row->Fill(row->myPlayerInfo, myState == Fans);
 }
 
 // `keepsSelected`: the list has changed by itself, so the selected player stays selected even if he stands on another

@@ -61,9 +61,9 @@ Ref<Sprite> PlayerRow::GenderSprite(bool male) {
 bool PlayerRow::IsMe() const { return myPlayerInfo->Id == Me().Id; }
 
 void PlayerRow::Show(const Ref<PlayerBriefInfo>& info, bool isFans) {
-  myPlayerInfo = info;
   // Answers about the player who was shown before are dropped from now on.
-  myShown.NewOwner();
+  if (!myPlayerInfo || myPlayerInfo->Id != info->Id) myShown.NewOwner();
+  myPlayerInfo = info;
   if (myIcon) myIcon->Fill(info->Id, info->Icon);
   if (myName) {
     myName->text = PlayerText::CleanName(info->Name);

@@ -109,6 +109,7 @@ TEST_F(ModeScreens, InARoyaleHeJumpsChoosesAWeaponAndLeavesEarly) {
   EXPECT_EQ(TextOf("Aboard/Text"), LanguageManager::GetText("plane_character_count", 8));
   Click("Jump/Content");
   Wait(0.3);
+  EXPECT_GT(Hero()->node->Position().y, 5) << "He falls from the airship's height.";
   EXPECT_FALSE(MyFighter().Doing(MyActionType::RidePlane));
   EXPECT_FALSE(FindVisible("Jump/Content") || FindVisible("Aboard"));
 
