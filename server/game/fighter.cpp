@@ -108,6 +108,8 @@ void Fighter::SetRobotControl(bool on) {
   robot = on ? std::make_unique<Robot>(*this) : nullptr;
   // What the one before has begun with stick and buttons ends, as he can't end it any more.
   myHoldsAttackButton = false;
+  myEarlyTap.reset();
+  myWaitingTap.reset();
   StopAtOnce();
   Mover().StopTurn();
   if (!seat || !seat->isRealPlayer) return;
@@ -188,18 +190,25 @@ void Fighter::Step() {
     if (isDone || match.Now() >= until) myWaitingTap.reset();
   }
 
+  if (myEarlyTap && (match.Now() >= myEarlyTap->until || weapon != myEarlyTap->with))
+    ReleaseAttack(Aim(myEarlyTap->aim), /*canceled=*/false);
+
   // Both depend on the weapon, which may be another one than when the player used the button.
   bool attacksOn = myHoldsAttackButton && AttacksWhileHeld();
   bool triesAgain = match.Now() < myRetryAttackUntil && AttacksOnRelease();
   if (!attacksOn && !triesAgain) return;
   if (attacksOn && !Doing(Type::Turn)) TurnToAim();  // A push, say, has ended the turn that the press had begun.
-  int32_t error = Attack(myAim);
-  if (error == 0) myRetryAttackUntil = 0;
+  if (Attack(myAim) != 0) return;
+  myRetryAttackUntil = 0;
+  myHasAttacked = true;
+  constexpr float kTapTime = 0.08f;  // seconds for which a finger holds a button that it taps
+  if (myEarlyTap) myEarlyTap->until = match.Now() + ToMilliseconds(kTapTime);
 }
 
 // Tells the player's client which mounts he can get on, when one comes within reach or is no longer.
 void Fighter::SendNearMounts() {
   constexpr float kReach = 2.5f;  // metres
+  if (StrikesOrThrows()) return;  // He can get on right after it, so the buttons for that stay.
   for (auto* other : match.fighters) {
     // A mount of another faction was called by somebody's skill, and is his alone.
     if (!other->info.RideInfo.CanRide || other->Faction() != kMonsterFaction) continue;
@@ -345,6 +354,7 @@ void Fighter::Die(const Blow* blow, const Body* by) {
   auto* killer = attackers.empty() ? nullptr : attackers.back().fighter;
 
   myHoldsAttackButton = false;
+  myEarlyTap.reset();
   myRetryAttackUntil = 0;
   myWaitingTap.reset();
   const PropMap before = self.PropDict;  // The end of its statuses changes them.
@@ -450,7 +460,6 @@ void Fighter::Reset(const Pose& pose) {
   Face(pose.rot);
   self.SetHp(self.GetProp(PropType::MaxHp));
   myEnergy = static_cast<float>(self.GetProp(PropType::MaxEnegy));  // Clients fill it, too, with each new round.
-  myHoldsAttackButton = false;
   myRetryAttackUntil = 0;
   myWaitingTap.reset();
   myAttackers.clear();

@@ -219,6 +219,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   bool AttackOnlyAims() const;
   bool AttacksWhileHeld() const;
   bool AttacksOnRelease() const;
+  bool StrikesOrThrows() const;  // and has no hand free for anything else
   int32_t ReduceByShields(int32_t damage, DamageType type, const PropMap& source);
   int32_t WearShield(const Ref<ProtectActionEntity>& shield, int32_t damage, DamageType type, const PropMap& source);
   std::vector<Attacker> TakeAttackers();
@@ -228,7 +229,15 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   float myAllowedDistance = 0;  // metres by which its player may correct its position; grows with time
   Aim myAim;
   bool myHoldsAttackButton = false;
+  bool myHasAttacked = false;      // since the button was pressed that it holds
   int32_t myRetryAttackUntil = 0;  // An attack that came a little too early is tried again until then.
+  // For weapons that attack while the button is held: a tap that came too early still counts as held.
+  struct EarlyTap {
+    Aim aim;
+    const WeaponBody* with;
+    int32_t until;
+  };
+  std::optional<EarlyTap> myEarlyTap;
   struct WaitingTap {
     std::function<int32_t()> use;
     int32_t until;  // Later it isn't tried any more.

@@ -26,6 +26,8 @@ const SkillInfo& Fighter::AttackSkill() const {
 }
 
 int32_t Fighter::CastError(const SkillInfo& skill) const {
+  // Between two rounds nobody can be hurt, and the anger would be lost.
+  if (skill.CostAnger > 0 && match.peace && match.phase == Match::Phase::Playing) return ErrCode::CAN_NOT_OPERATE;
   if (!Can(skill.ActionType)) return ErrCode::ACTION_DISCARD;
   if (self.Anger < skill.NeedAnger) return ErrCode::ANGER_NOT_ENOUGH;
   if (myEnergy < static_cast<float>(skill.CostEnegy)) return ErrCode::ENEGY_NOT_ENOUGH;
@@ -125,19 +127,33 @@ void Fighter::TurnToAim() {
 int32_t Fighter::PressAttack(const Aim& aim) {
   if (AttackOnlyAims()) return 0;  // ReleaseAttack begins to aim.
   myHoldsAttackButton = AttacksWhileHeld();
+  myHasAttacked = false;
+  myEarlyTap.reset();
   myAim = aim;
-  if (myHoldsAttackButton) TurnToAim();
-  return myHoldsAttackButton ? Attack(aim) : 0;  // If it can't yet, Step tries again.
+  if (!myHoldsAttackButton) return 0;
+  TurnToAim();
+  int32_t error = Attack(aim);  // If it can't yet, Step tries again.
+  myHasAttacked = error == 0;
+  return error;
 }
 
 // The player lets go of the attack button. `canceled`: he has dragged his finger away, so that nothing happens.
 int32_t Fighter::ReleaseAttack(const Aim& aim, bool canceled) {
   if (AttackOnlyAims()) {
     if (canceled) return ErrCode::SKILL_CANCELED;
-    if (!Can(Type::Aim)) return ErrCode::ACTION_DISCARD;
-    weapon->StartAiming();
-    return 0;
+    return Tap([this, with = weapon] {
+      if (weapon != with || !AttackOnlyAims()) return 0;  // It aims with this weapon only.
+      if (!Can(Type::Aim)) return int32_t{ErrCode::ACTION_DISCARD};
+      weapon->StartAiming();
+      return 0;
+    });
   }
+  constexpr float kRetryTime = 0.3f;  // seconds in which Step tries an attack again that came too early
+  if (myHoldsAttackButton && !myHasAttacked && !canceled && !myEarlyTap && AttacksWhileHeld()) {
+    myEarlyTap = {aim, weapon, match.Now() + ToMilliseconds(kRetryTime)};
+    return 0;  // Step calls this again.
+  }
+  myEarlyTap.reset();
   myAim = aim;
   StopTurn();  // A drag of the button has turned him.
 
@@ -151,7 +167,6 @@ int32_t Fighter::ReleaseAttack(const Aim& aim, bool canceled) {
   }
   if (canceled) return ErrCode::SKILL_CANCELED;
   if (!AttacksOnRelease()) return 0;
-  constexpr float kRetryTime = 0.3f;  // seconds in which Step tries an attack again that came too early
   int32_t error = Attack(aim);
   if (error != 0) myRetryAttackUntil = match.Now() + ToMilliseconds(kRetryTime);
   return 0;  // The attack has been done, or will be tried again.
@@ -183,13 +198,16 @@ int32_t Fighter::UseSkill(int32_t slot, const Aim& aim) {
   return 0;
 }
 
+bool Fighter::StrikesOrThrows() const {
+  auto isBlow = [](auto& action) { return bool(action.template As<SkillActionEntity>()); };
+  return Doing(Type::Throw) || std::ranges::any_of(self.ActionHandler->Actions, isBlow);
+}
+
 int32_t Fighter::Tap(std::function<int32_t()> use) {
   constexpr float kLongestWait = 0.6f;  // seconds; nearly all blows are shorter
   myWaitingTap.reset();
   int32_t error = use();
-  auto isBlow = [](auto& action) { return bool(action.template As<SkillActionEntity>()); };
-  bool isBusy = Doing(Type::Throw) || std::ranges::any_of(self.ActionHandler->Actions, isBlow);
-  if (error != ErrCode::ACTION_DISCARD || !isBusy) return error;
+  if (error != ErrCode::ACTION_DISCARD || !StrikesOrThrows()) return error;
   myWaitingTap = {std::move(use), match.Now() + ToMilliseconds(kLongestWait)};
   return 0;  // Step tries it again.
 }
@@ -338,7 +356,8 @@ int32_t Fighter::Catch(Fighter& other, WeaponBody* net) {
     other.EndAction(Type::Catched, other.EndInfoHere());
   };
   myCaught = &other;
-  myRetryAttackUntil = 0;  // A punch that came too early mustn't throw him.
+  myRetryAttackUntil = 0;  // A punch that came too early mustn't throw him, nor a throw of what he held before.
+  myWaitingTap.reset();
 
   Action* beingHeld = nullptr;
   if (net) {

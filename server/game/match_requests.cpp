@@ -101,7 +101,10 @@ static int32_t Ride(Fighter& fighter, const IntArrayRequest& req) {
   int32_t seatIndex = req.ValArray[1];
   auto* mount = dynamic_cast<Fighter*>(fighter.match.Find(mountId));
   Require(mount && Distance(mount->Pos(), fighter.Pos()) < kReach, ErrCode::OUT_OF_RANGE);
-  return fighter.Ride(*mount, seatIndex);
+  return fighter.Tap([&fighter, mountId, seatIndex] {
+    auto* wanted = dynamic_cast<Fighter*>(fighter.match.Find(mountId));  // It may be gone by now.
+    return wanted ? fighter.Ride(*wanted, seatIndex) : 0;
+  });
 }
 COMMAND(GAME_RIDE, Ride)
 
@@ -278,19 +281,16 @@ static Pickup& InBag(Fighter& fighter, int32_t cell) {
   return *item;
 }
 
-// The request names the cell of the bag. A charm can't be used: it works as long as it lies there.
-static void UseFromBag(OwnHero hero, const IntRequest& req) {
-  auto& fighter = hero.fighter;
-  Require(fighter.Can(Type::TouchItem), ErrCode::ACTION_DISCARD);
+static int32_t Use(Fighter& fighter, Pickup& item) {
   // One thing at a time, so that a double tap doesn't waste the second one.
-  Require(!fighter.Doing(Type::TouchItem), ErrCode::ACTION_DISCARD);
-  auto& item = InBag(fighter, req.Val);
-  constexpr float kUseTime = 0.3f;  // seconds
-  bool isCharm = item.entity->Info()->EntityType == EntityType::ItemBagPassive;
-  Require(!isCharm, ErrCode::ITEM_CANNOT_TOUCH);
+  if (fighter.Doing(Type::TouchItem)) return ErrCode::ITEM_CANNOT_TOUCH;
+  if (!fighter.Can(Type::TouchItem)) return ErrCode::ACTION_DISCARD;
+  // A charm can't be used: it works as long as it lies in the bag.
+  if (item.entity->Info()->EntityType == EntityType::ItemBagPassive) return ErrCode::ITEM_CANNOT_TOUCH;
   bool needsGun = bool(item.entity.As<ItemBulletEntity>());
   bool hasGun = fighter.weapon && fighter.weapon->entity.As<WeaponWithBulletEntity>();
-  Require(!needsGun || hasGun, ErrCode::ITEM_CANNOT_TOUCH);
+  if (needsGun && !hasGun) return ErrCode::ITEM_CANNOT_TOUCH;
+  constexpr float kUseTime = 0.3f;  // seconds
   fighter.StartAction<UseItemActionEntity>(
       [&](auto& it) {
         it.ActionType = Type::TouchItem;  // This record has no type of its own.
@@ -300,6 +300,17 @@ static void UseFromBag(OwnHero hero, const IntRequest& req) {
       },
       kUseTime);
   item.Use(fighter);
+  return 0;
+}
+
+// The request names the cell of the bag.
+static int32_t UseFromBag(OwnHero hero, const IntRequest& req) {
+  auto& fighter = hero.fighter;
+  int32_t wanted = InBag(fighter, req.Val).Id();
+  return fighter.Tap([&fighter, wanted, cell = req.Val] {
+    if (fighter.self.SelectInBag(cell) != wanted) return 0;  // It has left the bag by now.
+    return Use(fighter, InBag(fighter, cell));
+  });
 }
 COMMAND(GAME_BAG_CLICK, UseFromBag)
 

@@ -424,6 +424,43 @@ TEST_F(Duel, WhatIsTappedDuringABlowOrThrowFollowsIt) {
   }
 }
 
+TEST_F(Duel, AnAttackThatIsTappedALittleTooEarlyFollows) {
+  struct {
+    int32_t arm;
+    KeyCode before;
+    double later;  // seconds
+  } cases[] = {{kRocketGlove, KeyCode::K, 0.45}, {kBubbleGun, KeyCode::U, 0.2}};
+  for (auto [arm, before, later] : cases) {
+    SCOPED_TRACE(arm);
+    LineUp(kBran, 6, arm);
+    Wait(0.5);
+    auto newest = [&] {
+      int32_t id = 0;
+      for (auto* cast : Mine().All<sim::Cast>()) id = std::max(id, cast->Id());
+      return id;
+    };
+    PressKey(before);
+    ASSERT_TRUE(WaitUntil([&] { return !me->Can(MovableSkill); }, 0.5));
+    Wait(later);
+    int32_t first = newest();
+    ASSERT_TRUE(!me->weapon->IsReady() || !me->Can(MovableSkill)) << "too early";
+    PressKey(KeyCode::K);
+    EXPECT_TRUE(WaitUntil([&] { return newest() > first; }, 0.5));
+  }
+}
+
+TEST_F(Duel, TheGreatSkillIsKeptForTheNextRound) {
+  LineUp(kBran, 2);
+  Mine().peace = true;
+  int32_t anger = me->self.Anger;
+  PressKey(KeyCode::H);
+  Wait(0.5);
+  EXPECT_EQ(me->self.Anger, anger);
+  Mine().peace = false;
+  PressKey(KeyCode::H);
+  EXPECT_TRUE(WaitUntil([&] { return me->self.Anger < anger; }, 0.5));
+}
+
 TEST_F(Duel, WhoGoesOnFiringAfterAPushStillLooksWhereHeShoots) {
   constexpr int32_t kPush = 102;
   LineUp(kBran, 5, kBubbleGun);

@@ -193,11 +193,13 @@ class GameTeamArenaUI : public GameSoloUI {
   void HandleOnGameComplete(int32_t winFaction) override;
   COMPONENT(GameTeamArenaUI, GameSoloUI, myObserveUI, myWinObj, myLoseObj, Optional, myPosionUI)
 
+ protected:
+  Weak<ArenaObserveUI> myObserveUI;
+
  private:
   void CharacterDieHandler(MyCharacter* character, MyGameObject* killer);
   void CharacterReliveHandler(MyCharacter* character);
   void HideVerdict();
-  Weak<ArenaObserveUI> myObserveUI;
   Weak<Node> myWinObj, myLoseObj;          // tell whether the player's side has won the round
   Weak<GameTeamArenaPosionUI> myPosionUI;  // null in modes without poison
 };
@@ -272,6 +274,7 @@ class GameTeamC4UI : public GameTeamArenaUI {
   void ExplodeC4Handler(int32_t playerId);
   void ExchangeRoleHandler();
   void DieHandler(MyCharacter* character, MyGameObject* killer);
+  Routine MakeReady(float secondsUntilRelive);
   void ReliveHandler(MyCharacter* character);
   void ActionStartHandler(Node*, BaseAction& action);
   void ActionEndHandler(Node*, BaseAction& action, bool isBreak);
@@ -290,6 +293,7 @@ class GameTeamC4UI : public GameTeamArenaUI {
   Weak<CountdownUI> myDieCountdown;
   Weak<AudioSource> myAudioSource;
   RoutineSlot myOperating;
+  RoutineSlot myReturning;
   bool myHasNewTask = false;  // the sides have changed their roles, which will be told when the next round begins
 };
 REGISTER_COMPONENT(GameTeamC4UI)
@@ -423,11 +427,24 @@ void GameTeamC4UI::ExchangeRoleHandler() {
 void GameTeamC4UI::DieHandler(MyCharacter* character, MyGameObject*) {
   auto& game = GameC4();
   auto& entity = *character->myCharacterEntity();
-  if (game.InfoTeamC4()->CanRelive && game.IsStarted)
-    ShowCountdown(*myDieCountdown, GetSecondsUntilRelive(entity, game.GetReliveTime(entity)));
+  if (!game.InfoTeamC4()->CanRelive || !game.IsStarted) return;
+  float seconds = GetSecondsUntilRelive(entity, game.GetReliveTime(entity));
+  ShowCountdown(*myDieCountdown, seconds);
+  Run(myReturning, MakeReady(seconds));
 }
 
-void GameTeamC4UI::ReliveHandler(MyCharacter*) { Parts::Show(myDieCountdown, false); }
+// A thumb that comes down in the last moments is meant for the stick, and no longer for the view of the others.
+Routine GameTeamC4UI::MakeReady(float secondsUntilRelive) {
+  constexpr float kLastMoments = 2;  // seconds
+  co_await Seconds(std::max(0.f, secondsUntilRelive - kLastMoments));
+  myObserveUI->ShowInvitation(false);
+}
+
+void GameTeamC4UI::ReliveHandler(MyCharacter*) {
+  Parts::Show(myDieCountdown, false);
+  myReturning.Stop();
+  myObserveUI->ShowInvitation(true);
+}
 
 void GameTeamC4UI::ActionStartHandler(Node*, BaseAction& action) {
   ShowWorn(action, /*worn=*/true);
