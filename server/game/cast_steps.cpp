@@ -156,9 +156,9 @@ static void CatchOrDisarm(Fighter& caster, Fighter& foe, WeaponBody* net) {
 }
 
 // Catches the first that comes within its shape: with a net a loose weapon, else a foe. In peace the swing stops at a
-// foe, too, but catches nothing.
+// foe, too, but catches nothing. Crates and the like are struck in passing.
 Cast::RunningStep Cast::Grab(const HitInfoPhy& step, const Blow& blow) {
-  return [this, &step, blow](float time) {
+  return [this, &step, blow, struck = std::vector<Body*>()](float time) mutable {
     if (myBroken) return kDone;
     auto loose = match.peace ? std::vector<WeaponBody*>() : LooseWeapons(step, blow);
     auto weapon = std::ranges::find_if(loose, [&](auto* other) { return CanNet(myWeapon.get(), *other); });
@@ -168,15 +168,16 @@ Cast::RunningStep Cast::Grab(const HitInfoPhy& step, const Blow& blow) {
       return kDone;
     }
 
-    auto struck = Strike(blow, myCaster.Pos(), Rot());
-    if (struck.empty()) {
-      if (time < step.Duration) return kGoesOn;
-      TellWhyNetIsEmpty(step, blow);
+    Strike(blow, myCaster.Pos(), Rot(), &struck);
+    for (auto* body : struck) {
+      auto* foe = dynamic_cast<Fighter*>(body);
+      if (!foe) continue;
+      myCaster.EndAction(myActionCookie, /*broken=*/false);
+      if (!match.peace) CatchOrDisarm(myCaster, *foe, myWeapon.get());
       return kDone;
     }
-    myCaster.EndAction(myActionCookie, /*broken=*/false);
-    auto* foe = dynamic_cast<Fighter*>(struck[0]);
-    if (foe && !match.peace) CatchOrDisarm(myCaster, *foe, myWeapon.get());
+    if (time < step.Duration) return kGoesOn;
+    if (struck.empty()) TellWhyNetIsEmpty(step, blow);
     return kDone;
   };
 }

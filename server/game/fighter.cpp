@@ -186,12 +186,17 @@ void Fighter::Step() {
 
   if (myWaitingTap) {
     auto [use, until] = *myWaitingTap;
-    bool isDone = use() == 0;
+    bool isDone = use() != ErrCode::ACTION_DISCARD;  // done, or refused for a reason that stays
     if (isDone || match.Now() >= until) myWaitingTap.reset();
   }
 
-  if (myEarlyTap && (match.Now() >= myEarlyTap->until || weapon != myEarlyTap->with))
+  if (myEarlyTap && weapon != myEarlyTap->with) {  // It was meant for a weapon that is out of his hand by now.
+    myEarlyTap.reset();
+    myHoldsAttackButton = false;
+    StopTurn();
+  } else if (myEarlyTap && match.Now() >= myEarlyTap->until) {
     ReleaseAttack(Aim(myEarlyTap->aim), /*canceled=*/false);
+  }
 
   // Both depend on the weapon, which may be another one than when the player used the button.
   bool attacksOn = myHoldsAttackButton && AttacksWhileHeld();
@@ -207,12 +212,12 @@ void Fighter::Step() {
 
 // Tells the player's client which mounts he can get on, when one comes within reach or is no longer.
 void Fighter::SendNearMounts() {
-  constexpr float kReach = 2.5f;  // metres
-  if (StrikesOrThrows()) return;  // He can get on right after it, so the buttons for that stay.
+  constexpr float kReach = 2.5f;                        // metres
+  bool canRide = Can(Type::Ride) || StrikesOrThrows();  // Right after a blow he can, so the buttons for it stay.
   for (auto* other : match.fighters) {
     // A mount of another faction was called by somebody's skill, and is his alone.
     if (!other->info.RideInfo.CanRide || other->Faction() != kMonsterFaction) continue;
-    bool isNear = Can(Type::Ride) && Distance(other->Pos(), Pos()) < kReach && !IsTakenByFoe(*other);
+    bool isNear = canRide && Distance(other->Pos(), Pos()) < kReach && !IsTakenByFoe(*other);
     if (isNear == nearMounts.contains(other->Id())) continue;
     if (isNear)
       nearMounts.push_back(other->Id());

@@ -206,8 +206,10 @@ bool Fighter::StrikesOrThrows() const {
 int32_t Fighter::Tap(std::function<int32_t()> use) {
   constexpr float kLongestWait = 0.6f;  // seconds; nearly all blows are shorter
   myWaitingTap.reset();
+  myRetryAttackUntil = 0;  // Only the last tap waits, whatever its button.
   int32_t error = use();
-  if (error != ErrCode::ACTION_DISCARD || !StrikesOrThrows()) return error;
+  bool isBusy = StrikesOrThrows() || (weapon && !weapon->IsWhole());  // A part of it may still be on its way back.
+  if (error != ErrCode::ACTION_DISCARD || !isBusy) return error;
   myWaitingTap = {std::move(use), match.Now() + ToMilliseconds(kLongestWait)};
   return 0;  // Step tries it again.
 }
@@ -310,6 +312,12 @@ int32_t Fighter::SwitchWeapons() {
   if (fromHand) fromHand->Stow(*this);
   if (fromBack) fromBack->GiveTo(*this, /*picked=*/false);
   return 0;
+}
+
+void Fighter::TakeOwnWeaponBack() {
+  constexpr float kTryEvery = 0.1f;  // seconds
+  if (!Alive() || weapon || !spareWeapon) return;
+  if (SwitchWeapons() == ErrCode::ACTION_DISCARD) match.After(kTryEvery, [this] { TakeOwnWeaponBack(); });
 }
 
 int32_t Fighter::PickSpare(WeaponBody& arm) {

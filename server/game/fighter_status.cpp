@@ -116,7 +116,7 @@ int32_t Fighter::RenewRunning(ActionEntity& record) {
 // The part of ApplyAction for actions that last for a while.
 Action* Fighter::Undergo(const Ref<ActionEntity>& record, Fighter& source, Vector3 from, const WeaponBody* with) {
   auto cover = record.As<CoveredActionEntity>();
-  if (cover && !weapon) return nullptr;  // There is nothing to hide in.
+  if (cover && (!weapon || self.HideWeaponCount > 0)) return nullptr;  // There is nothing to hide in.
   int32_t nextDamageTime = RenewRunning(*record);
   if (cover) return &weapon->Cover(cover);
 
@@ -292,7 +292,7 @@ void Fighter::AddConsequences(Action& action, const Ref<StatusActionEntity>& sta
   // The fighter has just got this weapon, for as long as the status lasts.
   if (status.As<SpecialWeaponActionEntity>()) {
     AddOnEnd(action, [this, &lent = *weapon](bool) {
-      if (weapon == &lent) match.After(0, [this] { SwitchWeapons(); });  // to his own, if he has put it on his back
+      if (weapon == &lent) match.After(0, [this] { TakeOwnWeaponBack(); });
       match.Remove(lent);
     });
   }

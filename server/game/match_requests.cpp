@@ -95,15 +95,12 @@ static void StopTurn(Fighter& fighter) { fighter.Mover().StopTurn(); }
 COMMAND(GAME_STOP_TURN, StopTurn)
 
 static int32_t Ride(Fighter& fighter, const IntArrayRequest& req) {
-  constexpr float kReach = 3;  // metres
   Require(req.ValArray.size() == 2);
-  int32_t mountId = req.ValArray[0];
-  int32_t seatIndex = req.ValArray[1];
-  auto* mount = dynamic_cast<Fighter*>(fighter.match.Find(mountId));
-  Require(mount && Distance(mount->Pos(), fighter.Pos()) < kReach, ErrCode::OUT_OF_RANGE);
-  return fighter.Tap([&fighter, mountId, seatIndex] {
-    auto* wanted = dynamic_cast<Fighter*>(fighter.match.Find(mountId));  // It may be gone by now.
-    return wanted ? fighter.Ride(*wanted, seatIndex) : 0;
+  return fighter.Tap([&fighter, mountId = req.ValArray[0], seatIndex = req.ValArray[1]]() -> int32_t {
+    constexpr float kReach = 3;  // metres
+    auto* mount = dynamic_cast<Fighter*>(fighter.match.Find(mountId));
+    if (!mount || Distance(mount->Pos(), fighter.Pos()) >= kReach) return ErrCode::OUT_OF_RANGE;
+    return fighter.Ride(*mount, seatIndex);
   });
 }
 COMMAND(GAME_RIDE, Ride)
@@ -235,8 +232,8 @@ static int32_t ThrowUp(Fighter& fighter, const AttackBtnRequest& req) {
   Aim aim = AimOf(fighter, req.Pos, req.Rot, req.Drag);
   // After a throw nothing waits: a double tap mustn't pick up something, or throw the next weapon.
   if (!pressTime || fighter.Doing(Type::Throw)) return fighter.ThrowOrPickUp(aim);
-  return fighter.Tap([=, &fighter, held = fighter.weapon] {
-    if (fighter.weapon != held) return 0;  // He has lost what he wanted to throw.
+  return fighter.Tap([=, &fighter, held = fighter.weapon, tapTime = fighter.match.Now()] {
+    if (fighter.weapon != held || fighter.HasLetGoSince(tapTime)) return 0;  // He has lost what he wanted to throw.
     return fighter.ThrowOrPickUp(aim);
   });
 }

@@ -139,11 +139,11 @@ void Terrain::Affect(Fighter& fighter) {
       fighter.StartAction<GridTerrainGrassHideActionEntity>([&](auto& it) { it.Grid = cell; });
   }
 
-  // Deep water gives a status without a time, which lasts until the fighter is out of it.
+  // Deep water gives a status without a time, which lasts until the fighter is out of it. A rider doesn't swim.
   auto* swimming = fighter.Doing(MyActionType::InDeepWater);
-  if (swimming && (!info || swimming->record->ActionId != info->ActionId))
+  if (swimming && (!info || fighter.mount || swimming->record->ActionId != info->ActionId))
     fighter.EndAction(swimming->Cookie(), /*broken=*/false);
-  if (!info) return;
+  if (!info || (fighter.mount && info->Type == GridTerrainType::WaterDeep)) return;
 
   auto isItsStatus = [&](auto& action) { return action->ActionId == info->ActionId; };
   if (info->ActionId > 0 && std::ranges::none_of(fighter.self.ActionHandler->Actions, isItsStatus))

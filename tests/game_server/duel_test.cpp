@@ -449,6 +449,29 @@ TEST_F(Duel, AnAttackThatIsTappedALittleTooEarlyFollows) {
   }
 }
 
+TEST_F(Duel, AnEarlyTapDoesNotBeginToAimWithTheNextWeapon) {
+  LineUp(kBran, 6, kLongGun);
+  me->ReceiveGear(kRocketGlove);
+  ASSERT_TRUE(me->spareWeapon);
+  Wait(0.5);
+  PressKey(KeyCode::K);
+  Wait(0.4);
+  PressKey(KeyCode::K);
+  PressKey(KeyCode::I);
+  ASSERT_TRUE(WaitUntil([&] { return me->weapon && me->weapon->ClassId() == kLongGun; }, 1));
+  Wait(0.5);
+  EXPECT_FALSE(me->Doing(MyActionType::Aim));
+  EXPECT_TRUE(me->Can(Move));
+}
+
+TEST_F(Duel, OttosHugPassesACrateBesideHisWay) {
+  constexpr int32_t kCrate = 1900;
+  LineUp(kOtto, 2.5f);
+  Mine().Spawn(kCrate, (me->Pos() + foe->Pos()) * 0.5f + Vector3{0, 0, 1.2f});
+  PressKey(KeyCode::H);
+  EXPECT_TRUE(WaitUntil([&] { return foe->Doing(Catched); }, 1.5));
+}
+
 TEST_F(Duel, TheGreatSkillIsKeptForTheNextRound) {
   LineUp(kBran, 2);
   Mine().peace = true;

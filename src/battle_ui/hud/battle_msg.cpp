@@ -74,7 +74,8 @@ void BattleMsgManager::ShowBattleEffect(bool revenge, bool killBig, int32_t kill
   OnShowBattleEffect(revenge, killBig, killCount);
 }
 
-void BattleMsgManager::Clear() { OnClear(); }
+void BattleMsgManager::Clear() { OnClear(/*alsoBanners=*/true); }
+void BattleMsgManager::ClearLines() { OnClear(/*alsoBanners=*/false); }
 
 void BattleMsgManager::ShowTaskCompleteMsg(int32_t taskClassId) {
   if (auto task = TaskManager::GetTaskInfo(taskClassId))
@@ -112,7 +113,8 @@ void BattleMsgPanel::Pause() {
   myBackground->SetActive(false);
 }
 
-void BattleMsgPanel::Clear() {
+void BattleMsgPanel::Clear(bool alsoBanners) {
+  if (myMsgType == BattleMsgType::Battle && !alsoBanners) return;
   myMsgList.clear();
   myShowing.Stop();
   myBackground->SetActive(false);

@@ -33,12 +33,14 @@ class BattleMsgManager : public SceneInstance<BattleMsgManager, GameUIBase> {
   void ShowBattleEffect(bool revenge, bool killBig, int32_t killCount);
   // Takes all messages and banners away, also those that wait. What decides the match then stands alone.
   void Clear();
+  // The same for the lines in the middle only, so that what is told next is seen at once.
+  void ClearLines();
 
   Event<const Text&, int32_t> OnShowMsg;
   Event<const Text&> OnTaskMsg, OnShowMeMsg;
   Event<const Text&, int32_t, int32_t, int32_t> OnShowBattleMsg;
   Event<bool, bool, int32_t> OnShowBattleEffect;
-  Event<> OnClear;
+  Event<bool> OnClear;  // `alsoBanners`
   COMPONENT(BattleMsgManager, GameUIBase)
 
  private:
@@ -70,7 +72,7 @@ class BattleMsgPanel : public SceneInstance<BattleMsgPanel> {
 
  private:
   void Queue(BattleMsg msg);
-  void Clear();
+  void Clear(bool alsoBanners);
   void Resume();
   Routine ShowAll();
   bool FillBanner(const BattleMsg& msg);  // false if it comes too late, or a player has left

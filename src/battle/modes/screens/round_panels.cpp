@@ -8,6 +8,7 @@
 #include "battle/objects/items.h"
 #include "battle/objects/my_character.h"
 #include "battle/objects/stores.h"
+#include "battle_ui/hud/battle_msg.h"
 #include "battle_ui/hud/relive_panels.h"
 #include "battle_ui/hud/store_menu.h"
 #include "battle_ui/hud_utils.h"
@@ -220,6 +221,7 @@ void GameTimePanel::BeforeStartHandler() {
 }
 
 void GameTimePanel::RealStartHandler() {
+  BattleMsgManager::Instance()->ClearLines();
   ShowBattleMessage("开始！！！");  // "Go!!!"
   MyGame::Instance()->DoOnWaitEnd();
   // The store's menu has opened by itself for the time to buy. From now on it would cover the buttons to fight with.
@@ -301,6 +303,7 @@ void GameTimeBallPanel::StartCountdown(int64_t startTime, float time) {
 }
 
 void GameTimeBallPanel::OvertimeHandler(int64_t startTime, float time) {
+  BattleMsgManager::Instance()->ClearLines();
   ShowBattleMessage("加时！！！");  // "Overtime!!!"
   StartCountdown(startTime, time);
 }

@@ -125,7 +125,8 @@ void GameSoloUI::StartMatchEventHandler(int32_t) { Parts::Show(myScorePanel, fal
 void GameSoloUI::MatchEndHandler(int32_t winner) {
   // Older messages make way for the verdict. In the bomb mode they stay, as the last one tells how the round was won.
   bool isBombMode = bool(MeManager::MainGame().As<GameTeamC4>());
-  if (!isBombMode) BattleMsgManager::Instance()->Clear();
+  if (!isBombMode) BattleMsgManager::Instance()->ClearLines();
+  WindowManager::Instance()->Close(WindowName::ME_RELIVE_PANEL);  // The next round puts everybody back anyway.
   if (winner < 0) return ShowBattleMessage("msg_draw");
   Parts::Show(myScorePanel, true);  // first, as no score can leap on a hidden panel
   myScorePanel->UpdateText();

@@ -258,7 +258,14 @@ void ChijiSideUI::Init() {
   if (!HasTeamMates()) return node->SetActive(false);
   for (auto& player : MeManager::Instance()->GamePlayerList) {
     if (player->Faction != MeManager::Faction() || IsMe(player->PlayerId)) continue;
-    if (auto mate = GameObjectManager::Find(player->CharacterId)) myFriendSideUI->myFollow = mate->node;
+    auto mate = GameObjectManager::Find<MyCharacter>(player->CharacterId);
+    if (!mate) continue;
+    myFriendSideUI->myFollow = mate->node;
+    mate->OnDie.Add(this, [this](MyCharacter*, MyGameObject*) {
+      auto royale = MeManager::MainGame().As<GameChijiRelive>();
+      bool comesBack = royale && royale->Mode != ChijiReliveMode::Death;
+      if (!comesBack) myFriendSideUI->myFollow = nullptr;
+    });
   }
 }
 
