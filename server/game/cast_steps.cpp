@@ -168,8 +168,7 @@ Cast::RunningStep Cast::Grab(const HitInfoPhy& step, const Blow& blow) {
       return kDone;
     }
 
-    Strike(blow, myCaster.Pos(), Rot(), &struck);
-    for (auto* body : struck) {
+    for (auto* body : Strike(blow, myCaster.Pos(), Rot(), &struck)) {
       auto* foe = dynamic_cast<Fighter*>(body);
       if (!foe) continue;
       myCaster.EndAction(myActionCookie, /*broken=*/false);

@@ -195,7 +195,8 @@ void Fighter::Step() {
     myHoldsAttackButton = false;
     StopTurn();
   } else if (myEarlyTap && match.Now() >= myEarlyTap->until) {
-    ReleaseAttack(Aim(myEarlyTap->aim), /*canceled=*/false);
+    Aim aim = myEarlyTap->aim;  // a copy, as ReleaseAttack forgets the tap
+    ReleaseAttack(aim, /*canceled=*/false);
   }
 
   // Both depend on the weapon, which may be another one than when the player used the button.

@@ -141,6 +141,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   bool HasLetGoSince(int32_t time) const { return !myCaught && myCatchTime > time; }
   bool CanCarryTwo() const;            // one weapon in its hands, and one on its back
   int32_t SwitchWeapons();             // The one in its hands and the one on its back change places.
+  int32_t lateSwitchTime = -1000;      // when that was last done for a tap that had to wait, in match time
   void TakeOwnWeaponBack();            // from its back into its empty hands, as soon as it can
   int32_t PickSpare(WeaponBody& arm);  // Puts a weapon that lies on the ground on its back.
 

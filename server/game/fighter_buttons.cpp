@@ -59,6 +59,8 @@ Aim Fighter::Assist(Aim aim, float reach, const WeaponBody* with) const {
 Cast& Fighter::StartCast(const SkillInfo& skill, const Aim& wanted, WeaponBody* with) {
   EndAction(Type::Hide);  // Whoever strikes is seen again.
   Aim aim = skill.AutoAim ? Assist(wanted, skill.MaxRange, with) : wanted;
+  // If he had to wait with a skill that he has aimed himself, he may have moved on since.
+  if (aim.exact && aim.target && Distance(Pos(), *aim.target) > 0.01f) aim.rot = RotationTo(Pos(), *aim.target);
   Face(aim.rot);
 
   // The target lies as near and as far as the marks on the ground let the player aim.
@@ -125,24 +127,28 @@ void Fighter::TurnToAim() {
 }
 
 int32_t Fighter::PressAttack(const Aim& aim) {
-  if (AttackOnlyAims()) return 0;  // ReleaseAttack begins to aim.
+  if (AttackOnlyAims()) return 0;                        // ReleaseAttack begins to aim.
+  bool isNewPress = !myHoldsAttackButton || myEarlyTap;  // Clients repeat a refused one while the button is held.
+  // A charge that an early tap has begun goes on, and ends when this press does.
+  if (isNewPress) myHasAttacked = weapon && weapon->onAttackRelease;
   myHoldsAttackButton = AttacksWhileHeld();
-  myHasAttacked = false;
   myEarlyTap.reset();
   myAim = aim;
   if (!myHoldsAttackButton) return 0;
   TurnToAim();
   int32_t error = Attack(aim);  // If it can't yet, Step tries again.
-  myHasAttacked = error == 0;
+  if (error == 0) myHasAttacked = true;
   return error;
 }
 
 // The player lets go of the attack button. `canceled`: he has dragged his finger away, so that nothing happens.
 int32_t Fighter::ReleaseAttack(const Aim& aim, bool canceled) {
   if (AttackOnlyAims()) {
+    myHoldsAttackButton = false;  // It may have been pressed with another weapon.
     if (canceled) return ErrCode::SKILL_CANCELED;
     return Tap([this, with = weapon] {
-      if (weapon != with || !AttackOnlyAims()) return 0;  // It aims with this weapon only.
+      if (weapon != with || !AttackOnlyAims() || Doing(Type::Aim))
+        return 0;  // It aims with this weapon only, and once.
       if (!Can(Type::Aim)) return int32_t{ErrCode::ACTION_DISCARD};
       weapon->StartAiming();
       return 0;
@@ -204,13 +210,14 @@ bool Fighter::StrikesOrThrows() const {
 }
 
 int32_t Fighter::Tap(std::function<int32_t()> use) {
-  constexpr float kLongestWait = 0.6f;  // seconds; nearly all blows are shorter
+  constexpr float kLongestWait = 0.6f;    // seconds; nearly all blows are shorter
+  constexpr float kLongestFlight = 1.2f;  // of a part of the weapon, such as a fist, until it is back
   myWaitingTap.reset();
-  myRetryAttackUntil = 0;  // Only the last tap waits, whatever its button.
+  myRetryAttackUntil = 0;  // An attack that still waits is forgotten, as this tap came later.
   int32_t error = use();
-  bool isBusy = StrikesOrThrows() || (weapon && !weapon->IsWhole());  // A part of it may still be on its way back.
-  if (error != ErrCode::ACTION_DISCARD || !isBusy) return error;
-  myWaitingTap = {std::move(use), match.Now() + ToMilliseconds(kLongestWait)};
+  bool isPartAway = weapon && !weapon->IsWhole();
+  if (error != ErrCode::ACTION_DISCARD || !(isPartAway || StrikesOrThrows())) return error;
+  myWaitingTap = {std::move(use), match.Now() + ToMilliseconds(isPartAway ? kLongestFlight : kLongestWait)};
   return 0;  // Step tries it again.
 }
 
@@ -233,7 +240,7 @@ int32_t Fighter::ThrowOrPickUp(const Aim& aim) {
     caughtWeapon.Throw(aim);
     return 0;
   }
-  if (!weapon->IsWhole()) return ErrCode::WEAPON_ACTION_DISCARD;
+  if (!weapon->IsWhole()) return ErrCode::ACTION_DISCARD;
   EndAction(Type::Hide);  // Whoever throws is seen again.
   weapon->Throw(weapon->info.ThrowInfo.AutoAim ? Assist(aim, weapon->ThrowDist(), weapon) : aim);
   return 0;

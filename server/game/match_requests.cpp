@@ -215,6 +215,12 @@ COMMAND(GAME_END_SKILL, EndSkill)
 static void ThrowDown(Fighter& fighter) { fighter.throwPressTime = fighter.match.Now(); }
 COMMAND(GAME_BTN_THROW_DOWN, ThrowDown)
 
+// His player has tapped "switch" a while ago, and may not have seen yet that it is done.
+static bool HasJustSwitched(const Fighter& fighter) {
+  constexpr float kTimeToNotice = 0.4f;  // seconds
+  return fighter.match.SecondsSince(fighter.lateSwitchTime) < kTimeToNotice;
+}
+
 static int32_t ThrowUp(Fighter& fighter, const AttackBtnRequest& req) {
   // Clients that pick up weapons by themselves send this without a press.
   auto pressTime = std::exchange(fighter.throwPressTime, std::nullopt);
@@ -226,6 +232,8 @@ static int32_t ThrowUp(Fighter& fighter, const AttackBtnRequest& req) {
   // Whoever taps several times to pick up something, or to end his aiming, must not throw his weapon away at once. A
   // drag is an aim.
   if (fighter.HasJustPickedUpOrStoppedAiming() && !req.Drag) return ErrCode::ACTION_DISCARD;
+  // A client that picks up by itself hasn't seen yet that his hands are full again.
+  if (!pressTime && HasJustSwitched(fighter)) return ErrCode::ACTION_DISCARD;
   // The hero has thrown a foe meanwhile, whom he had held for long enough. His weapon must not fly after that one.
   if (pressTime && fighter.HasLetGoSince(*pressTime)) return ErrCode::ACTION_DISCARD;
 
@@ -240,7 +248,12 @@ static int32_t ThrowUp(Fighter& fighter, const AttackBtnRequest& req) {
 COMMAND(GAME_BTN_THROW_UP, ThrowUp)
 
 static int32_t SwitchWeapons(Fighter& fighter) {
-  return fighter.Tap([&fighter] { return fighter.SwitchWeapons(); });
+  if (HasJustSwitched(fighter)) return ErrCode::ACTION_DISCARD;  // Another tap would put the weapon away again.
+  return fighter.Tap([&fighter, tapTime = fighter.match.Now()] {
+    int32_t error = fighter.SwitchWeapons();
+    if (error == 0 && fighter.match.Now() > tapTime) fighter.lateSwitchTime = fighter.match.Now();
+    return error;
+  });
 }
 COMMAND(GAME_SWITCH_WEAPON, SwitchWeapons)
 

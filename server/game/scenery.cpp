@@ -127,10 +127,11 @@ class Carousel : public Fighter {
 
  private:
   void StartDriving() {
-    // An action of the type SkillMove.
+    // An action of the type SkillMove. The track has the map's coordinates, so that it doesn't matter where the car was
+    // put.
     auto round = Filled<AnimationGlobalMoveActionEntity>([](auto& it) {
       it.AnimationTrackName = "carousel";
-      it.Speed = 1;
+      it.Speed = 1;  // times the track's own speed
       it.Loop = true;
     });
     StartAction(round).onStep = [this, round](float seconds) {

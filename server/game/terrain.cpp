@@ -127,6 +127,7 @@ static Ref<GridTerrainGrassHideActionEntity> HidingInCell(const Fighter& fighter
 void Terrain::Affect(Fighter& fighter) {
   int32_t cell = myGrid.Vector2Grid(fighter.Pos());
   auto info = fighter.CanBeHit() ? InfoOf(cell) : nullptr;
+  if (info && info->Type == GridTerrainType::WaterDeep && fighter.mount) info = nullptr;  // A rider doesn't swim.
   bool inGrass = info && GameGridTerrain::IsGrass(info->Type);
 
   // A fighter hides in one cell at a time. Who rides, is held or flies through the air doesn't begin to, and who holds
@@ -139,11 +140,11 @@ void Terrain::Affect(Fighter& fighter) {
       fighter.StartAction<GridTerrainGrassHideActionEntity>([&](auto& it) { it.Grid = cell; });
   }
 
-  // Deep water gives a status without a time, which lasts until the fighter is out of it. A rider doesn't swim.
+  // Deep water gives a status without a time, which lasts until the fighter is out of it.
   auto* swimming = fighter.Doing(MyActionType::InDeepWater);
-  if (swimming && (!info || fighter.mount || swimming->record->ActionId != info->ActionId))
+  if (swimming && (!info || swimming->record->ActionId != info->ActionId))
     fighter.EndAction(swimming->Cookie(), /*broken=*/false);
-  if (!info || (fighter.mount && info->Type == GridTerrainType::WaterDeep)) return;
+  if (!info) return;
 
   auto isItsStatus = [&](auto& action) { return action->ActionId == info->ActionId; };
   if (info->ActionId > 0 && std::ranges::none_of(fighter.self.ActionHandler->Actions, isItsStatus))

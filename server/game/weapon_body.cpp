@@ -672,7 +672,8 @@ bool WeaponBody::TryBlock(const Blow& blow, int32_t damage) {
     msg.Quality = strengthLeft;
     msg.CD = pause;
   });
-  // Clients let a bubble fly on until they hear whom it has hit. Here that is the shield, which isn't hurt.
+  // Some effects end with the first hit, such as a bubble in flight. Clients let them go on until they hear whom the
+  // blow has hit. Here that is the shield, which isn't hurt.
   if (!blow.Hit().DestroyTriggerNames.empty()) AnnounceHit(blow, /*value=*/0);
   return true;
 }

@@ -4,6 +4,8 @@
 
 #include <fmt/format.h>
 
+#include <set>
+
 #include "battle/control/my_control_manager.h"
 #include "battle/skills/indicate_info.h"
 #include "battle/skills/indicate_manager.h"
@@ -447,6 +449,44 @@ TEST_F(Duel, AnAttackThatIsTappedALittleTooEarlyFollows) {
     PressKey(KeyCode::K);
     EXPECT_TRUE(WaitUntil([&] { return newest() > first; }, 0.5));
   }
+}
+
+TEST_F(Duel, AHeldGunStopsWhenTheButtonIsLetGo) {
+  for (double seconds : {0.7, 0.75, 0.8, 0.85}) {
+    SCOPED_TRACE(seconds);
+    LineUp(kBran, 6, kBubbleGun);
+    Wait(0.5);
+    PressKey(KeyCode::U);
+    PressKey(KeyCode::K, seconds);
+    Wait(0.1);
+    int32_t bullets = me->weapon->entity.To<WeaponGunEntity>().Bullet;
+    EXPECT_LT(bullets, 10000);
+    Wait(0.4);
+    EXPECT_EQ(me->weapon->entity.To<WeaponGunEntity>().Bullet, bullets);
+  }
+}
+
+TEST_F(Duel, QuickTapsSendTheRocketGloveAgainAndAgain) {
+  LineUp(kBran, 6, kRocketGlove);
+  std::set<int32_t> shots;
+  for (double seconds = 0; seconds < 4; seconds += 0.2) {
+    PressKey(KeyCode::K);
+    Wait(0.14);
+    for (auto* cast : Mine().All<sim::Cast>()) shots.insert(cast->Id());
+  }
+  EXPECT_GE(shots.size(), 4u);
+}
+
+TEST_F(Duel, TheWeaponThatComesWhileTheButtonIsHeldAttacks) {
+  LineUp(kBran, 6, kBubbleGun);
+  me->ReceiveGear(kHammer);
+  Wait(0.5);
+  PressKey(KeyCode::K);
+  Wait(0.1);
+  PressKey(KeyCode::I);
+  PressKey(KeyCode::K, 1.2);
+  ASSERT_EQ(me->weapon->ClassId(), kBubbleGun);
+  EXPECT_LT(me->weapon->entity.To<WeaponGunEntity>().Bullet, 10000);
 }
 
 TEST_F(Duel, AnEarlyTapDoesNotBeginToAimWithTheNextWeapon) {

@@ -352,7 +352,7 @@ void MeManager::DoAttackBtnDown(const Quaternion& rot, const Vector3& inputPos) 
     // That goes for an empty gun as well: until it is loaded, its button stands for a throw. Who still holds the button
     // by then wants to shoot, so this is tried again.
     bool isGun = dynamic_cast<WeaponWithBullet*>(weapon.get()) != nullptr;
-    if (isGun) Run(myCommands.attackRetry, DelayCastAttackBtnDown());
+    Run(myCommands.attackRetry, isGun ? DelayCastAttackBtnDown() : AttackWithNextWeapon(weapon));
     return;
   }
   auto answered = [this](const Ref<GameResponseData>&, int32_t errCode) {
@@ -362,12 +362,21 @@ void MeManager::DoAttackBtnDown(const Quaternion& rot, const Vector3& inputPos) 
     bool triesAgain = held && held->myContinueCastOnAttackDown;
     if (errCode != 0 && myCommands.attackBtnDown && triesAgain) Run(myCommands.attackRetry, DelayCastAttackBtnDown());
   };
+  Run(myCommands.attackRetry, AttackWithNextWeapon(weapon));
   OperBtnAttackDown::DoOperation(MyControlCharacter()->node->Position(), rot, inputPos, {this, answered});
 }
 
 Routine MeManager::DelayCastAttackBtnDown() {
   co_await Seconds(kOperInterval);
   if (myCommands.attackBtnDown) DoAttackBtnDown(myCommands.attackBtnRot, myCommands.attackBtnPos);
+}
+
+// Who still holds the button when another weapon comes into his hand wants to attack with it. But a ball that comes
+// while he punches mustn't be kicked away at once.
+Routine MeManager::AttackWithNextWeapon(Weak<Weapon> held) {
+  do co_await Seconds(kOperInterval);
+  while (!HeldWeapon() || HeldWeapon() == held);
+  if (!dynamic_cast<WeaponBall*>(HeldWeapon().get())) DoAttackBtnDown(myCommands.attackBtnRot, myCommands.attackBtnPos);
 }
 
 // Notes where the held button is aimed, in case that a refused attack is tried again.

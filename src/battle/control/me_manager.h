@@ -9,6 +9,7 @@
 
 #include "net/me_session.h"
 
+class Weapon;
 class BaseAction;
 class ManualStore;
 class MyCharacter;
@@ -142,6 +143,7 @@ class MeManager : public MeSession {
   void HandleOnActionEnd();
   Routine DelayTryMove();
   Routine DelayCastAttackBtnDown();
+  Routine AttackWithNextWeapon(Weak<Weapon> held);
   Commands myCommands;
   Character myCharacter, myMoveCharacter, myControlCharacter, myObCharacter;
   Map<int32_t, List<Ref<FollowInfo>>> followDict;  // by player, the oldest first

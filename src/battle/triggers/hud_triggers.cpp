@@ -31,6 +31,7 @@ struct HideSkillBtnTrigger : BaseTrigger {
     Weak<SkillPanel> panel;
   } run;
   void OnTriggerStart() override;
+  void OnTriggerFadeout(float) override { OnTriggerEndBase(); }  // What fades out needs no buttons.
   void OnTriggerEnd() override { ChangeHideCounts(-1); }
   void ChangeHideCounts(int32_t by);
   TRIGGER(HideSkillBtnTrigger, BaseTrigger, myHideSwitchBtn, myHideThrowBtn, myHideWeaponBtn, myHideUniqueSkillBtn,

@@ -23,7 +23,7 @@ using Result = GameCompleteManager;
 
 void GameEndPanel::Created() {
   myBtn->OnClick.Add(this, [this] {
-    myBtn->interactable = false;
+    myBtn->interactable = false;  // for good: each match has a panel of its own
     // The screen of the mode, or that of the spectators, leaves the match.
     MyEventManager::OnExitAfterGameEnd();
   });
@@ -119,7 +119,7 @@ void GameEndPanel::Enabled() {
 
   auto& game = MeManager::MainGame();
   if (!game || !game->End) return;
-  myKillerLine = Empty;  // It may still name the killer of the last match.
+  myKillerLine = Empty;  // FindKiller fills it.
   ShowOutcome();
   if (IsOutEarly() && !MeManager::Instance()->IsObserve) myAnimator->Play(myOutAnimation);
   After(mySoundDelay, [this] { SoundOutcome(); });

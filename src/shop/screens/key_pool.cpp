@@ -65,6 +65,7 @@ class KeyPoolInfoPanel : public PlayerUIBase {
 };
 REGISTER_COMPONENT(KeyPoolInfoPanel)
 
+// Called for each new record of the player, which has no listeners yet.
 void KeyPoolInfoPanel::HandlePlayerUpdate() {
   // KeyPoolUpdateValue is what the servers have told last. That the pool fills by itself doesn't change it.
   myPreKeyPoolValue = ClampTo<int32_t>(Me().KeyPoolUpdateValue);
@@ -164,6 +165,7 @@ class KeyPoolItemProgressUI : public PlayerUIBase {
 };
 REGISTER_COMPONENT(KeyPoolItemProgressUI)
 
+// Called for each new record of the player, which has no listeners yet.
 void KeyPoolItemProgressUI::HandlePlayerUpdate() {
   Me().OnKeyPoolUpdate.Add(this, [this](auto&&...) {
     StopPlay();  // Keys may still fly for an earlier gain.

@@ -334,6 +334,8 @@ void SelectPayPanel::IAPClickHandler() {
   });
 }
 
+// Pays through the publisher, Orvell, which takes money only from accounts of its own. Others are asked to log in
+// there.
 void SelectPayPanel::OrvellClickHandler() {
   auto& account = MeManager::Instance()->AccountData;
   bool isPublishersAccount = account && LoginType::IsNewLoginType(account->ThirdpartyType);

@@ -431,6 +431,9 @@ TEST_F(Aiming, WhatIsLetGoInTheCancelRegionIsNotCast) {
 }
 
 TEST_F(Aiming, ATapOfAnotherFingerNeitherOffersNorTakesThePlaceToCancelAPress) {
+  // He rolls. Mika's ride would hide the attack button.
+  MatchOnServer().SpawnHero(*MatchOnServer().SeatOf(Me().Id), kBran, {{-9, 0, 0}, Quaternion::Identity()});
+  Wait(1);
   auto attack = CenterOf(*SkillPanel::Instance()->myBtnB->node);
   auto roll = CenterOf(*SkillPanel::Instance()->node->Find("NormalSkillBtn"));
   for (auto [weapon, canBeCanceled] : {std::pair{kBubbleGun, false}, {kHammer, true}}) {

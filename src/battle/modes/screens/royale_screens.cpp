@@ -261,11 +261,13 @@ void ChijiSideUI::Init() {
     auto mate = GameObjectManager::Find<MyCharacter>(player->CharacterId);
     if (!mate) continue;
     myFriendSideUI->myFollow = mate->node;
-    mate->OnDie.Add(this, [this](MyCharacter*, MyGameObject*) {
+    auto forgetFallen = [this] {
       auto royale = MeManager::MainGame().As<GameChijiRelive>();
       bool comesBack = royale && royale->Mode != ChijiReliveMode::Death;
       if (!comesBack) myFriendSideUI->myFollow = nullptr;
-    });
+    };
+    mate->OnDie.Add(this, [=](MyCharacter*, MyGameObject*) { forgetFallen(); });
+    if (IsDead(*mate->myCharacterEntity())) forgetFallen();
   }
 }
 

@@ -225,7 +225,7 @@ void GameGuildPlayerItem::Init(const Ref<GamePlayerInfo>& playerInfo) {
   myNameText->color = IsMe(playerInfo->PlayerId) ? Color{0, 1, 0, 1} : *myNameColor;
   ShowHead(playerInfo->CharacterClassId);
   if (auto character = FindCharacter(playerInfo->CharacterId)) return Follow(character);
-  // There is no health to show until his character comes into the match.
+  // The lists here only have players with a character. A row that is made for somebody else waits for his.
   Parts::Show(myHPSlider, false);
   mySubscriptions.Add(MeManager::MainGame()->OnAddEntity, this, &GameGuildPlayerItem::MainGame_OnAddEntity);
 }
