@@ -73,9 +73,9 @@ static std::vector<Body*> BodiesWithin(const Blow& blow, const HitInfoPhy& step,
   return found;
 }
 
-// Where this position lies in a round shape that stands at `origin`: 1 in its middle, 0 at its rim. Its middle is
-// Center and Offset together. `size` tells how many times as large as authored it is along each of its axes, as for
-// Touches.
+// Where this position lies in a round shape that stands at `origin`: 1 in its middle, 0 at its rim. `size` is how many
+// times as large as authored the shape is along each of its axes. Its middle lies beside its origin, by `Center` and
+// `Offset` together.
 static float NearnessIn(const PhyCircleInfo& circle, Vector3 origin, Quaternion rot, Vector3 pos, Vector3 size) {
   Vector3 local = rot.Inverse() * Flat(pos - origin);
   Vector2 fromMiddle = Vector2{local.x / size.x, local.z / size.z} - circle.Center - circle.Offset;

@@ -86,7 +86,7 @@ bool Bubble::TryTrap() {
 void Bubble::Trap(Fighter& foe) {
   auto status = Filled<CoveredByBubbleActionEntity>([&](auto& it) {
     it.BubbleId = Id();
-    it.UseGlobalEffect = true;
+    it.UseGlobalEffect = true;  // Clients also play the effect that all statuses of this type have.
   });
   StartAction<BubbleCoverActionEntity>([&](auto& it) {
     it.CharacterId = foe.Id();

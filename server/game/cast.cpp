@@ -21,6 +21,7 @@ Cast::Cast(Match& match, Fighter& caster, const SkillInfo& skill, Vector3 target
   self.Scale = SkillScale(caster, skill, weapon);
   self.AttackRangeScale = Formula::SKILL_ATTACK_RANGE_SCALE(props);
   self.Speed = Formula::SKILL_SPEED(props, skill.SkillType);  // how many times as fast as authored it runs
+  // how many times as long as authored it must be charged
   self.ChargeTimeScale =
       Formula::GetFloatProp(props, weapon ? PropType::WeaponChargeTimeScale : PropType::SkillChargeTimeScale);
   if (skill.SkillType == SkillType::Gun) {

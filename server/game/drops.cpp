@@ -44,7 +44,7 @@ static int32_t CountOf(Match& match, const SingleEntityDropInfo& drop) {
 void SpillContent(const Body& broken) {
   auto& match = broken.match;
   auto& drops = match.info.DropInfo;
-  int index = drops.EntityIdList.IndexOf(broken.ClassId());
+  int index = drops.EntityIdList.IndexOf(broken.ClassId());  // The two lists go in parallel.
   if (!drops.DropInfoList.HasIndex(index)) return;
   for (auto& drop : drops.DropInfoList[static_cast<size_t>(index)].EntityDropList)
     if (match.Chance(drop.Percent))  // In spite of its name it is a share.

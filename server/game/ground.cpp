@@ -32,6 +32,7 @@ Ground::Ground(const GameInfo& info) : myInfo(info), myMesh(NavMesh::Load(info.S
 }
 Ground::~Ground() = default;
 
+// kPrepareArea is the camp. On kNeverWalkedArea nobody can ever walk.
 void Ground::LimitToCamp(bool only) {
   myMask = only ? kPrepareArea : ~(kNeverWalkedArea | kPrepareArea | myClosedAreas);
 }

@@ -41,7 +41,7 @@ Match::Match(GameService& service, const MatchOrder& order, int32_t id)
   if (game->GridTerrain) terrain = std::make_unique<Terrain>(*this);
   for (int32_t faction = 0; faction < info.FactionPlayerCount.Count(); ++faction) SetScore(faction, 0);
 
-  mode = Mode::All().at(info.GameType)(*this);
+  mode = Mode::All().at(info.GameType)(*this);  // makes the object that has the rules of this kind of match
   for (auto& placed : info.EntityList) {
     if (!placed.Tag.empty()) continue;              // The mode places these itself.
     bool hasRotation = placed.Rot != Quaternion();  // The file gives none when all four numbers are 0.

@@ -56,7 +56,7 @@ void Match::CreditAttacker(const Attacker& attacker, Fighter& dead, bool isKille
   auto& data = *fighter.seat->data;
   if (!fighter.IsFoeOf(dead)) {
     if (!isKiller || !dead.seat || dead.seat == fighter.seat) return;
-    ++data.KillFriendCount;
+    ++data.KillFriendCount;  // He has felled a mate.
     AnnouncePlayerData(*fighter.seat);
     return;
   }
@@ -116,7 +116,8 @@ void Match::CountPlayerKill(Fighter& killer, const Fighter& dead) {
 
 // ---- results
 
-// How much a player has done for his side. Helping with a kill counts less than the kill itself.
+// How much a player has done for his side. Helping with a kill counts less than the kill itself. `Assistant` counts the
+// passes that have led to goals, and Mode::Deeds what else counts like a kill.
 static float ContributionOf(const Match& match, const Seat& seat) {
   auto& data = *seat.data;
   return Formula::CalcKdaKill(data.KillCount + match.mode->Deeds(seat), data.HelpCount + data.Assistant);

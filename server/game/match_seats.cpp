@@ -213,7 +213,7 @@ static Ref<TeamPlayerInfo> MakePlayerRecord(const Match& match, Player& player, 
   // In a match between guilds a robot belongs to that of its side.
   if (!isRealPlayer && order.guildIds.HasIndex(faction)) record->GuildId = order.guildIds[faction];
   if (auto played = player.DataGameRecord.Get(info.ClassId))
-    record->GameConWinCount[info.ClassId] = played->ConWinCount;
+    record->GameConWinCount[info.ClassId] = played->ConWinCount;  // wins in a row
   return record;
 }
 
@@ -588,8 +588,8 @@ void Match::EndChoice(Seat& seat) {
   // The clients may know another one: the last choice for any slot counts there, and FillLineUp doesn't always tell
   // them.
   if (seat.player->CharacterClassId != firstHero) SetHero(seat, /*slot=*/0, firstHero, /*experienceCardId=*/0);
-  seat.player->SelectingCharacter = false;
-  seat.player->SelectedCharacter = true;
+  seat.player->SelectingCharacter = false;  // The player isn't choosing now. He may begin anew.
+  seat.player->SelectedCharacter = true;    // He has chosen at least once, so nobody waits for him.
   Announce(MsgType::GAME_CHANGE_CHARACTER_END, seat.Id());
 
   // Before the start he has a fighter only where players run about together while they wait.

@@ -130,7 +130,7 @@ int32_t Shop::GoodsFor(const Fighter& buyer) const {
   bool isWeapon = bool(GameEntityManager::GetInfo<WeaponInfo>(goods));
   bool hasRoom =
       !isWeapon || !buyer.weapon || (!buyer.spareWeapon && buyer.CanCarryTwo() && buyer.weapon->ClassId() != goods);
-  return hasRoom && self.CanBuy(buyer.self, goods) == 0 ? goods : 0;
+  return hasRoom && self.CanBuy(buyer.self, goods) == 0 ? goods : 0;  // CanBuy returns an error code, 0 for none.
 }
 
 // How much a robot needs something; 0: not at all. A weapon comes first, then what heals it, what it can wear, and what
@@ -176,6 +176,7 @@ void Shop::Step() {
 
   // A copy, since what somebody buys may take effect at once, and an effect can remove a fighter.
   for (auto* fighter : std::vector(match.fighters)) {
+    // With a Faction below 0 the shop serves all sides.
     bool isServed = fighter->seat && fighter->Alive() && (info.Faction < 0 || info.Faction == fighter->Faction());
     bool isInside = isServed && Touches(*info.PhyInfo, Pos(), Rot(), fighter->Pos());
     if (isInside != myVisits.contains(fighter)) NoteVisitor(*fighter, isInside);
@@ -201,6 +202,7 @@ void Shop::NoteVisitor(Fighter& fighter, bool isInside) {
 }
 
 float Shop::Appeal(const Fighter& robot) const {
+  // The number is how many metres the robot would walk to the shop.
   bool needsSomething = !robot.weapon || robot.self.HpPercent() < 0.5f;
   return needsSomething && GoodsFor(robot) > 0 ? 10 : 0;
 }

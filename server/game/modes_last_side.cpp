@@ -1,5 +1,6 @@
 // The modes in which the last side wins. In the free fight a ring closes after a while. In the battle royale (Chiji)
-// all jump from a plane, and poison drives them together within a circle that shrinks in several steps.
+// all jump from a plane, and poison drives them together within a circle that shrinks in several steps. The header of
+// their base class, mode.h, tells when each method is called.
 
 #include "model/action_path.h"
 #include "model/formula.h"
@@ -215,6 +216,7 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
 
   void LineUp() override {}  // The fighters are in the camp already.
   void SpawnFighters() override {
+    // The middle of the circle before the present step and after it. StartStep goes on from here.
     game.PreCenter = info.PosionCenter;
     game.Center = info.PosionCenter;
   }
@@ -305,6 +307,7 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
   bool HasSafePlace() const { return NextRadius() > 0; }
   bool IsOutside(Vector3 place, float margin) const {
     auto circle = Circle();
+    // There is no poison until the first circle begins to close, from which moment on maps show it.
     return circle.shown && Distance(place, circle.center) + margin > circle.radius;
   }
 
@@ -390,6 +393,7 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
   int32_t myPoisonTime = 0;
 };
 MODE(Chiji)
+// The requests of clients that these methods answer, see command.h.
 COMMAND(GAME_PLANE_DROP, &Chiji::JumpOut)
 COMMAND(GAME_CHIJI_END_ADVANCE, &Chiji::GiveUp)
 

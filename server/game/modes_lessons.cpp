@@ -1,4 +1,5 @@
-// The modes in which one learns: the training ground, and the lesson with which a new player begins.
+// The modes in which one learns: the training ground, and the lesson with which a new player begins. The header of
+// their base class, mode.h, tells when each method is called.
 
 #include "guides/guide_progress.h"
 #include "model/action_path.h"
@@ -61,7 +62,8 @@ class TrainingNovice : public ModeOf<GameTrainingNovice, GameInfoTrainingNovice>
     if (match.Score(0) >= info.ShowExitTipKillCount) ShowExitTip();
   }
 
-  // The player has picked a weapon from the list that his client shows here. The reply tells its id in the match.
+  // The player has picked a weapon from the list that his client shows here. The reply tells its id in the match. By
+  // `OwnHero` the request is refused unless his hero is alive.
   Ref<IntGameResponse> ChangeWeapon(OwnHero hero, const IntRequest& req) {
     auto& fighter = hero.fighter;
     Require(info.DependWeaponList.contains(req.Val), ErrCode::WEAPON_NOT_EXIST);
@@ -94,6 +96,7 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
   using ModeOf::ModeOf;
 
   void SpawnFighters() override {
+    // The statuses with which the player begins. They come from himself, as each must come from somebody.
     for (int32_t actionId : info.MeActionList) Hero().ApplyAction(actionId, Hero(), Hero().Pos());
     for (auto& npc : info.NpcList) myCoaches.push_back(&AddNpc(npc));
   }
@@ -309,6 +312,7 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
   std::vector<Body*> myBrought;  // foes and things that the script has asked for
 };
 MODE(Guide)
+// The requests of clients that these methods answer, see command.h.
 COMMAND(GAME_GUIDE_DRIVE_AI, &Guide::Drive)
 COMMAND(GAME_GUIDE_SPAWN_ENTITY, &Guide::SpawnEntity)
 COMMAND(GAME_GUIDE_ENEMY_APPEAR, &Guide::CallFoes)

@@ -1,4 +1,5 @@
-// The modes in which the players stand together against monsters: the siege, with its waves, and the boss.
+// The modes in which the players stand together against monsters: the siege, with its waves, and the boss. The header
+// of their base class, mode.h, tells when each method is called.
 
 #include "battle/modes/boss_manager.h"
 #include "model/formula.h"

@@ -1,4 +1,5 @@
-// The modes that two sides play in rounds: the arena, the bomb and the ball. Whoever wins a round gets a point.
+// The modes that two sides play in rounds: the arena, the bomb and the ball. Whoever wins a round gets a point. The
+// header of their base class, mode.h, tells when each method is called.
 
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
@@ -31,6 +32,7 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
     match.After(kTimeToOpenScreens, [this] { StartRound(); });
   }
   void Step() override {
+    // `IsStarted`: a round runs. `Started` would be true in the breaks, too.
     if (game.IsStarted) Play(match.SecondsSince(game.RelativeMatchStartTime));
   }
 
@@ -187,7 +189,8 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     myHoldButton.erase(seat.Id());
   }
 
-  // Between two rounds the bomb, like all things, lies where it is.
+  // Between two rounds the bomb, like all things, lies where it is. Only attackers can take it, and only defenders the
+  // pliers by which it is defused sooner.
   bool MayTake(const Fighter& fighter, const Pickup& thing) const override {
     return game.IsStarted && game.CanFactionTake(fighter.Faction(), thing.ClassId());
   }
@@ -228,6 +231,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     fighter.StopAtOnce();
     fighter.EndAction(Type::Covered);  // In his barrel nobody would see him, and no blow would stop him.
     bool plants = !myBomb->isPlanted;
+    // GetTool finds the pliers that he carries; null without any.
     float timeToDefuse = game.GetTool(fighter.self) ? info.QuickDisposeTime : info.DisposeTime;
     auto& work = plants ? fighter.StartAction(New<PlaceC4ActionEntity>(), info.PlaceTime)
                         : fighter.StartAction(New<DisposeC4ActionEntity>(), timeToDefuse);
@@ -310,6 +314,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
 
   // ---- who can do what, and where
 
+  // Each role has its own area of the map: that of the side which has this role in the first round.
   int32_t StartAreaOf(int32_t faction) const override {
     return Attacks(faction) ? info.DefaultTFaction : info.DefaultCTFaction;
   }
@@ -480,6 +485,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   Set<int32_t> myHoldButton;           // the players who hold it
 };
 MODE(TeamC4)
+// The requests of clients that these methods answer, see command.h.
 COMMAND(GAME_BTN_ACTION_DOWN, &TeamC4::PressActionButton)
 COMMAND(GAME_BTN_ACTION_UP, &TeamC4::ReleaseActionButton)
 

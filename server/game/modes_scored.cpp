@@ -1,5 +1,5 @@
 // The modes that are played without a break until a side has reached a count: points, stars or gems. The dead come
-// back.
+// back. The header of their base class, mode.h, tells when each method is called.
 
 #include "model/formula.h"
 #include "model/game_modes.h"
@@ -160,6 +160,7 @@ class TeamMine : public ModeOf<GameTeamMine, GameInfoTeamMine> {
     int32_t leader = LeadingFaction();
     bool hasEnough = leader != kDraw && match.Score(leader) >= info.CompleteMine;
     if (!hasEnough) leader = kNobody;
+    // CompleteFactionId is the side for which the count-down runs. It begins anew for another one.
     if (leader != game.CompleteFactionId) {
       myLeadTime = match.Now();
       game.UpdateMineComplete(leader);

@@ -1,5 +1,6 @@
 // The modes in which a fresh hero steps in for each one who falls, until a side has nobody left: Tag Duel (SoloInTurn),
-// where each player brings several heroes, and Guild Relay (GuildInTurn), where each side is a queue of players.
+// where each player brings several heroes, and Guild Relay (GuildInTurn), where each side is a queue of players. The
+// header of their base class, mode.h, tells when each method is called.
 
 #include "model/game_modes.h"
 #include "server/game/mode.h"

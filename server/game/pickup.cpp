@@ -113,7 +113,7 @@ void Pickup::TakeEffect(Fighter& fighter) {
       gain.Money = settings.Money;
       gain.Level = settings.Level;
       gain.Anger = settings.Anger;
-      gain.HpToExp = settings.HpToExp;
+      gain.HpToExp = settings.HpToExp;  // Health beyond the full one may become experience.
       gain.Props = settings.PropDict;
       gain.UseGlobalEffect = settings.UseGlobalEffect;
       gain.EffectTrigger = settings.EffectTrigger;

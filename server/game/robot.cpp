@@ -241,10 +241,11 @@ static bool CarriesAlong(const SkillInfo& skill) {
   return type == SkillAiType::Motuoche || type == SkillAiType::Chongzhuang;
 }
 
+// Uses the first skill of its own that suits this foe, who is `gap` metres away. False when it has used none.
 bool Robot::TrySkills(Fighter& foe, float gap) {
   for (int32_t slot = 0; slot < me.info.AllSkillList.Count(); ++slot) {
     int32_t id = me.SkillIn(slot);
-    if (id <= 0) continue;
+    if (id <= 0) continue;  // This button has no skill.
     auto& skill = SkillOf(id);
     bool isReckless = CarriesAlong(skill) && Fears(foe);  // It would rush at somebody from whom it should run.
     if (!isReckless && Suits(skill, gap) && me.UseSkill(slot, AimAt(foe)) == 0) return true;

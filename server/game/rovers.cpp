@@ -31,6 +31,7 @@ class Rover : public BodyOf<Entity, Info> {
     float trackLength = track.GetTotalTime();
     myTrackTime = std::fmod(trackTime, turnsBack ? 2 * trackLength : trackLength);
     float timeOnTrack = trackLength - std::abs(trackLength - myTrackTime);  // On the way back this sinks again.
+    // The track has positions of the map, so it doesn't count where the map has placed the thing.
     this->Place(track.Sample(timeOnTrack).pos);
     if (hurts && !this->match.peace) HitFighters(SkillOf(skillId));
   }

@@ -127,14 +127,14 @@ class Carousel : public Fighter {
 
  private:
   void StartDriving() {
-    // An action of the type SkillMove. The track has the map's coordinates, so that it doesn't matter where the car was
-    // put.
+    // An action of the type SkillMove.
     auto round = Filled<AnimationGlobalMoveActionEntity>([](auto& it) {
       it.AnimationTrackName = "carousel";
-      it.Speed = 1;  // times the track's own speed
+      it.Speed = 1;  // as fast as the track was made
       it.Loop = true;
     });
     StartAction(round).onStep = [this, round](float seconds) {
+      // The track has positions of the map. So the place that the map names for the car counts only until this step.
       auto pose = PoseAt(*round, seconds);
       Place(pose.pos);
       Face(pose.rot);

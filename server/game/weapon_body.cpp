@@ -659,7 +659,7 @@ bool WeaponBody::TryBlock(const Blow& blow, int32_t damage) {
   float pause = strengthLeft > 0 ? shield->ShieldInfo()->BeenAttackCD : shield->ShieldInfo()->BrokenCD;
 
   // A swing that ended during the pause would cut it short: clients begin the weapon's usual cool-down then. So a swing
-  // that is nearly over ends now.
+  // that is nearly over ends now. Its type is one of these once its main part is done.
   for (auto type : {Type::SkillEnd, Type::MovableSkillEnd}) {
     auto* swing = owner->Doing(type);
     if (swing && swing->record.To<SkillActionEntity>().SkillClassId == self.GetSkillId())
@@ -672,8 +672,8 @@ bool WeaponBody::TryBlock(const Blow& blow, int32_t damage) {
     msg.Quality = strengthLeft;
     msg.CD = pause;
   });
-  // Some effects end with the first hit, such as a bubble in flight. Clients let them go on until they hear whom the
-  // blow has hit. Here that is the shield, which isn't hurt.
+  // DestroyTriggerNames are effects that clients end when they hear of a hit, such as a bubble in flight. Here the
+  // shield is hit, which isn't hurt.
   if (!blow.Hit().DestroyTriggerNames.empty()) AnnounceHit(blow, /*value=*/0);
   return true;
 }

@@ -50,7 +50,7 @@ class CharacterChoicePanel : public Component {
   virtual void CharacterToggleChangeHandler(CharacterUnit*) {}  // another card is chosen; null: none is now
   virtual void MySkinList_OnSelected(int32_t /*skinId*/) {}
   virtual void HandleConfirmClicked() {}
-  virtual void RefreshEnterButton();
+  virtual void RefreshEnterButton();  // the button that confirms the choice
 
   void BeginChoice();                    // tells the server that the player is choosing, and starts the count-down
   void ChooseCard(CharacterUnit* card);  // null: none
@@ -239,6 +239,7 @@ void ChangeCharacterPanel::Enabled() {
 
 void ChangeCharacterPanel::Disabled() {
   CharacterChoicePanel::Disabled();
+  // The window has music of its own. Now that of the match plays again.
   if (myExitBgm && BgmManager::Instance()) myExitBgm->Play();
 }
 

@@ -138,6 +138,7 @@ void SkinUnit::UpdateStatus() {
   bool owned = me.ExistCollection(myClassId);
   bool onSale = !owned && CollectionLimitManager::CanBuy(row, TimeManager::GetDateTime());
 
+  // The price, or words in its place: that the player has this look, or why it can't be bought.
   Parts::Show(myHasObj, !onSale);
   Parts::Show(myPriceText, onSale);
   if (onSale && myPriceText) myPriceText->Init(myClassId);

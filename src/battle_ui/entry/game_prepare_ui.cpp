@@ -19,7 +19,8 @@ static bool IsChallenge(const Game& game) {
 void GamePrepareUI::Init() {
   auto& game = *MeManager::MainGame();
   auto& me = *MeManager::Instance();
-  // Here players have an appointment. See OnGamePlayerCountUpdate for when a challenge can be left all the same.
+  // In a challenge and in a cup the opponents wait for each other, so nobody is offered to leave.
+  // OnGamePlayerCountUpdate tells when a challenge can be left all the same.
   if (IsChallenge(game) || game.IsCompetition()) Parts::Show(myExitBtn, false);
   if (me.IsObserve && myExitBtn) myExitBtn->Destroy();  // The spectators' own screen has such a button.
   mySubscriptions.Add(game.OnWaitCountdown, this, &GamePrepareUI::MainGame_OnWaitCountdown);

@@ -142,7 +142,7 @@ void AttachNameUIC4::Init(MyCharacter& character) {
                       &AttachNameUIC4::ExchangeRoleHandler);
 }
 
-// The factions take turns in setting and defusing the bomb, so the sign changes with each exchange.
+// The factions take turns in setting the bomb (T) and defusing it (CT), so the sign changes with each exchange.
 void AttachNameUIC4::ExchangeRoleHandler() {
   auto role = MeManager::MainGame().To<GameTeamC4>().GetRoleType(myCharacter->GetFaction());
   myIcon->sprite = role == RoleType::CT ? myCTSprite : myTSprite;

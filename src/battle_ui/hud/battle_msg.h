@@ -17,6 +17,7 @@ struct AudioClip;
 
 class BattleMsgManager : public SceneInstance<BattleMsgManager, GameUIBase> {
  public:
+  // The priorities with which banners are handed in. They don't change the order in which banners are shown.
   static constexpr int32_t FirstBloodPriority = 99, AcePriority = 98, ComboKillPriority = 50;
   void Created() override;
   void Init() override;

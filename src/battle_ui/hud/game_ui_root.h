@@ -74,11 +74,11 @@ class GameUIRoot : public SceneInstance<GameUIRoot, GameUIBase> {
 
   Weak<Node> myAttachSlot;           // the parent of all that follows something of the world
   float myAttachTitleDelayTime = 0;  // seconds from the appearance of a character to its title
-  List<Weak<Node>> myFrontBtns;
-  Weak<CanvasGroup> myStickHolder;  // holds the stick
+  List<Weak<Node>> myFrontBtns;      // hold the buttons of the fight, but not the stick
+  Weak<CanvasGroup> myStickHolder;   // holds the stick
   Weak<Node> myJoystickPanel, mySkillPanel, myEmotionBtn, mySprayBtn, myVoiceBtn, myShopBtn, myChangeCharacterBtn;
   Weak<Node> mySettingBtn;
-  Weak<Label> myNoticeDebugText;
+  Weak<Label> myNoticeDebugText;  // only for developers
   COMPONENT(GameUIRoot, GameUIBase, mySelfColor, myEnermyColor, myFriendColor, myEnemyColorList, myAttachSlot,
             myTopAttachUIPrefab, myNameUIPrefab, myHpUIPrefab, myLevelUIPrefab, myEnergyUIPrefab, myHPTextPrefab,
             myCaughtUIPrefab, myAttachTitlePrefab, myAttachTitleDelayTime, myMeFactionEffectPrefab,

@@ -70,7 +70,8 @@ class CharacterHpBar : public FleetingBar {
   List<Color> myHPColor;  // for the player's own character, a friend, an enemy
 };
 
-// Health with the shield behind it, and as a number.
+// Health with the shield behind it, and as a number. Each of both bars has a highlight, a narrow bar that lies on it
+// and is always as full.
 class AttachHpSpriteUI : public CharacterHpBar {
  public:
   void UpdateSlider() override;

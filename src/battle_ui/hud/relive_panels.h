@@ -36,8 +36,9 @@ class MeRelivePanel : public Component {
  private:
   Routine CountDown(float seconds);
   Weak<Label> myText, myTimeText;
-  Text myInfo, killMyselfInfo = "msg_kill_self";
-  std::optional<float> myReliveTime;  // seconds from death to return; none while the window is closed
+  Text myInfo;                            // the key of the text that names the killer
+  Text killMyselfInfo = "msg_kill_self";  // the same where there is nobody to name
+  std::optional<float> myReliveTime;      // seconds from death to return; none while the window is closed
   RoutineSlot myCountdown;
   Subscriptions mySubscriptions;
 };

@@ -210,7 +210,8 @@ void SkillPanel::UpdateActive(Control control) {
 }
 
 void SkillPanel::OnActionStart(BaseAction& action) {
-  // The hero has thrown by himself whom he held. The press does nothing more, so its marks go.
+  // The hero has thrown by himself whom he held. The press does nothing more, so its marks go. Without `force` some
+  // would wait for their skill to start.
   if (action.myType() == MyActionType::Throw && myThrowsCaught)
     IndicateManager::Instance()->HideIndicate(/*force=*/true);
   if (action.myType() != MyActionType::Aim) return;

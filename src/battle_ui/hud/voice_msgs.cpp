@@ -130,7 +130,7 @@ void VoiceMsgUI::RefreshVoiceList() {
   }
 }
 
-// ---- phrases that arrive
+// ---- calls that arrive
 
 static void MsgGameVoiceMsg(Game&, const GameVoiceMsg& msg) {
   auto character = GameObjectManager::Find<MyCharacter>(msg.CharacterId);

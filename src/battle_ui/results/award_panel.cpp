@@ -129,6 +129,7 @@ void AwardPanel::Init(const RewardList& list, const KeyReasons& moneyReason) {
   if (myFreeSize) myFreeSize->ResizeTree();
 }
 
+// GameScore is the mark that the player has got for this match. A 0 isn't shown.
 void AwardPanel::ShowGameScore() {
   myScoreParent->SetActive(GameCompleteManager::GameScore != 0);
   if (GameCompleteManager::GameScore == 0) return;

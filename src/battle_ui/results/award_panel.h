@@ -37,8 +37,9 @@ class AwardMoneyItem : public Component {
   Weak<Picture> myIcon;
 };
 
-// The sum of the keys, which grows before the player's eyes. Its animation moves Value from 0 to 1, which adds the keys
-// from the pool, and then CarnivalValue, which adds those of the carnival.
+// The sum of the keys, which open chests. Beside those that the match itself gives, some come from the player's pool,
+// which fills by the hour, and some from a carnival. The sum grows before the player's eyes: its animation moves Value
+// from 0 to 1, which adds the keys from the pool, and then CarnivalValue, which adds those of the carnival.
 class AwardTotalMoney : public Component {
  public:
   void Init(int32_t normalKey, int32_t poolKey, int32_t carnivalKey);

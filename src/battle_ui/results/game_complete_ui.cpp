@@ -17,13 +17,14 @@ REGISTER_COMPONENT(GameEndPanel)
 REGISTER_COMPONENT(ResultSummary)
 REGISTER_COMPONENT(GameCompleteUI)
 
+// What the last match has brought. GameCompleteType::Chiji there stands for all modes in which the last side wins.
 using Result = GameCompleteManager;
 
 // ---- the outcome, over the match
 
 void GameEndPanel::Created() {
   myBtn->OnClick.Add(this, [this] {
-    myBtn->interactable = false;  // for good: each match has a panel of its own
+    myBtn->interactable = false;  // The next match has a panel of its own.
     // The screen of the mode, or that of the spectators, leaves the match.
     MyEventManager::OnExitAfterGameEnd();
   });
@@ -35,7 +36,8 @@ static bool HasWon() { return Result::Win || Result::WinFaction == MeManager::Fa
 
 // Whether the player has lost a match in which the others still fight.
 static bool IsOutEarly() {
-  auto& ended = Result::PlayerEndBatchDict;  // empty until the player's own result is there
+  // Those for whom the match is over. It is empty until the player's own result is there.
+  auto& ended = Result::PlayerEndBatchDict;
   bool othersFight = !ended.empty() && ended.Count() < Result::EndCharacterList.Count();
   return Result::CompleteType == GameCompleteType::Chiji && !HasWon() && othersFight;
 }
@@ -119,7 +121,7 @@ void GameEndPanel::Enabled() {
 
   auto& game = MeManager::MainGame();
   if (!game || !game->End) return;
-  myKillerLine = Empty;  // FindKiller fills it.
+  myKillerLine = Empty;  // ShowOutcome finds it.
   ShowOutcome();
   if (IsOutEarly() && !MeManager::Instance()->IsObserve) myAnimator->Play(myOutAnimation);
   After(mySoundDelay, [this] { SoundOutcome(); });

@@ -32,7 +32,7 @@ class ReflectPlane : public Component {
   void SetTexture(const Ref<Texture>& texture);
   Weak<Node> myReflectPlane;  // the surface, which faces up; null: the own node
   int32_t myMaterialIndex = 0;
-  float myClipPlaneOffset = 0;
+  float myClipPlaneOffset = 0;       // how far above the surface the mirror lies, in units of the world
   List<Text> myReflectMask;          // the layers that are mirrored
   bool myOverriteClearFlag = false;  // the two members below hold, not those of the scene's camera
   bool myKeepUpdate = false;         // follows the scene's camera in each frame, not only when that has moved

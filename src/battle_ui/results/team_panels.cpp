@@ -35,8 +35,9 @@ static bool IsWorthAward(const RewardList& rewards) {
 }
 
 static void ShowHero(ModelView& view, const CharacterCompleteInfo& character) {
+  // "complete" is the model that heroes have on result screens.
   auto model = character.CharacterInfo ? view.Show(character.CharacterInfo->ClassId, "complete") : nullptr;
-  if (model) model->SetForceUseGlobalLight(true);
+  if (model) model->SetForceUseGlobalLight(true);  // The scene's lights stay, in place of its own.
 }
 
 // ---- the cards of the players

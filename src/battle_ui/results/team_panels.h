@@ -164,6 +164,7 @@ class GameCompleteMvpPanel : public Component {
 class GameIndividualCompletePanel : public PosingCompletePanel {
  public:
   void Created() override;
+  // `meCharacters` are the player's squad, `totalCharacters` all players of the match. `rank` counts from 0.
   void Init(const CompleteInfos& meCharacters, const CompleteInfos& totalCharacters, int32_t rank, bool win,
             const RewardList& rewardList, const KeyReasons& moneyReason, bool isPrivate);
   COMPONENT(GameIndividualCompletePanel, PosingCompletePanel, myRank, myRankImg1, myRankImg2, myRankImg3, myMale,
