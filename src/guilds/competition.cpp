@@ -289,8 +289,8 @@ void CompetitionStateManager::Instance_OnBeforeKicked() {
     OperPlayerCompetitionSignUp::DoOperation(CompetitionId, /*competitionIndex=*/0, /*needConfirm=*/false);
 }
 
-// In some games a tournament's match lasts 8 minutes at most. The player's new status shows a bar that counts down the
-// last minute.
+// The player's match is about to be shown. In some games a tournament's match lasts 8 minutes at most. The player's new
+// status shows a bar that counts down the last minute.
 void CompetitionStateManager::MyEventManager_BeforeGameApply() {
   auto& game = MeManager::MainGame();
   if (PlayerStatus != PlayerCompetitionStatus::Started || !game || game->End || MeManager::Instance()->IsObserve ||
