@@ -168,6 +168,7 @@ class CelebrationReturnSignInController : public CelebrationSignInOldController 
   COMPONENT(CelebrationReturnSignInController, CelebrationSignInOldController)
 };
 
+// The inherited function asks for the days of the ordinary sign-in, which must be open as well.
 bool CelebrationReturnSignInController::ShouldShowPanel(DateTime now) {
   return Me().IsInReturnActivity() && CelebrationSignInOldController::ShouldShowPanel(now) && NewDays(now).IsOpen();
 }

@@ -24,6 +24,7 @@ void CelebrationControllerBase::Init() {
   myNewFlag = GetNewFlag(myCelebrationId);
 }
 
+// When the lobby opens, OnLobbyUIInited updates the red point. Closing the events' window doesn't change it.
 void CelebrationControllerBase::OnRefreshCelebrationBtnVisibility(RefreshCBtnReason reason) {
   if (reason == RefreshCBtnReason::ByTime) UpdateRed();
 }

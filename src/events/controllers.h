@@ -55,7 +55,7 @@ class CelebrationControllerBase : public Component {
   }
 
  private:
-  bool myFollowsItems = false;
+  bool myFollowsItems = false;  // UpdateRedOnItemChange was called.
 };
 
 struct CelebrationControllerFactory {

@@ -218,8 +218,9 @@ struct CarnivalRewardConfig {
 struct CarnivalConfig {
   static constexpr int32_t kTicketId = 532;  // the ticket's item id
   int32_t TargetTicketCount = 0;             // tickets that fill the bar
-  int32_t TicketRewardId = 0;
-  DateTime TicketEndTime, CarnivalStartTime;
+  int32_t TicketRewardId = 0;                // not used so far
+  DateTime TicketEndTime;                    // the last moment to hand in tickets
+  DateTime CarnivalStartTime;                // From then on players can play the heroes of their carnival cards.
   List<CarnivalRewardConfig> Rewards = Empty;
   DESCRIBE(CarnivalConfig, TargetTicketCount, TicketRewardId, TicketEndTime, CarnivalStartTime, Rewards)
 };

@@ -212,6 +212,7 @@ void OperPlayerRollDice::DoOperation(int32_t celId, Callback<void(const PlayerRo
   });
 }
 
+// OperPlayerChargeReward sends the same request with more values. The server knows by the event which of them is meant.
 void OperPlayerCelebrationOp::SpysiesLuckyDraw(int32_t celId, Callback<void(const SpysiesRewardResponse&)> callback,
                                                Callback<void()> onFail) {
   Ask(ReqType::PLAYER_CELEBRATION_OP, Ints{celId}, ShowErrorAndThen(onFail), [=](const SpysiesRewardResponse& rep) {

@@ -1,7 +1,8 @@
 #pragma once
 // The records of the seasonal events. "Player…Info" is what the server keeps of a player in one event, as JSON in his
 // record (CelebrationUtils::GetCelebrationPlayerData); the others travel as requests, replies and pushes. In replies
-// `CollectionList` holds the rewards that the player has just got.
+// `CollectionList` holds the rewards that the player has just got. Some records are used by neither the client nor the
+// local server.
 
 #include "protocol/enums.h"
 #include "protocol/message_bases.h"
@@ -22,7 +23,7 @@ ENUM(CelebrationType, ChestAdditionRewardRule, ChestAdditionReward, Exchange, UI
 
 struct PlayerTmpInfoMsg : MessageData {
   CelebrationType Type{};
-  Map<Text, Text> TmpInfo = Empty;
+  Map<Text, Text> TmpInfo = Empty;  // all of the player's TmpInfo: see Celebration_SignInOldReward
   RECORD(PlayerTmpInfoMsg, MessageData, Type, TmpInfo)
 };
 struct PlayerCelebrationInfoMsg : MessageData {
@@ -35,7 +36,8 @@ struct PlayerCelebrationInfoMsg : MessageData {
 
 // What the lucky cat has given a player on one day.
 struct DayInfo : MySerializable {
-  bool Money0Got = false, Money1Got = false;
+  bool Money0Got = false;  // the gold that every player gets
+  bool Money1Got = false;  // not used so far, as the next one
   List<int32_t> CardsGot = Empty;
   RECORD(DayInfo, MySerializable, Money0Got, Money1Got, CardsGot)
 };
@@ -209,11 +211,11 @@ struct SnowBallInfoResponse : ResponseData {
   int32_t SNOW_BALL_OCCUPY_SCORE = 0;  // score of a full area
   int32_t SNOW_BALL_OCCUPY_TIME = 0;   // ms from when an area is full until it is held
   bool IsEnd = false;
-  int32_t WinFaction = 0;
-  int64_t EndTime = 0;  // ms
+  int32_t WinFaction = 0;  // which faction has won, or would win now
+  int64_t EndTime = 0;     // ms
   Ref<SBPlayer> Player = New<SBPlayer>();
   List<Ref<SBAreaShort>> Areas = Empty;  // in the order of Celebration_SnowBall::AllAreas
-  int32_t MyRank = 0;
+  int32_t MyRank = 0;                    // from 0; -1 for a player who has none
   RECORD(SnowBallInfoResponse, ResponseData, SNOW_BALL_OCCUPY_SCORE, SNOW_BALL_OCCUPY_TIME, IsEnd, WinFaction, EndTime,
          Player, Areas, MyRank)
 };
@@ -249,7 +251,7 @@ struct YearMonsterCharacter : MySerializable {
   int32_t Hp = 0;
   int32_t Def = 0;  // hit points that the next blows take from this, before they take any from Hp
   List<Ref<YearMonsterCard>> Cards;
-  Map<int32_t, int32_t> CardCds;
+  Map<int32_t, int32_t> CardCds;  // not used so far
   bool Dead = false;
   RECORD(YearMonsterCharacter, MySerializable, Id, Hp, Def, Cards, CardCds, Dead)
 
@@ -307,6 +309,6 @@ struct PlayerValentinesDayInfo : MySerializable {
 struct SpysiesRewardResponse : ResponseData {
   List<Ref<ChestRewardData>> CollectionList;
   int32_t DrawIndex = 0;  // the cell on which the pointer stops
-  Text Ticket;
+  Text Ticket;            // not used so far
   RECORD(SpysiesRewardResponse, ResponseData, CollectionList, DrawIndex, Ticket)
 };

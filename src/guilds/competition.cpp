@@ -289,9 +289,8 @@ void CompetitionStateManager::Instance_OnBeforeKicked() {
     OperPlayerCompetitionSignUp::DoOperation(CompetitionId, /*competitionIndex=*/0, /*needConfirm=*/false);
 }
 
-// A match is about to be shown, and MainGame() is that match. In some games a tournament's match lasts 8 minutes at
-// most. The player's new status shows a bar that counts down the last minute. A second call replaces the listener of
-// the first.
+// The player's match is about to be shown. In some games a tournament's match lasts 8 minutes at most. The player's new
+// status shows a bar that counts down the last minute. A second call replaces the listener of the first.
 void CompetitionStateManager::MyEventManager_BeforeGameApply() {
   auto& game = MeManager::MainGame();
   if (PlayerStatus != PlayerCompetitionStatus::Started || !game || game->End || MeManager::Instance()->IsObserve ||

@@ -10,11 +10,12 @@
 
 struct CompetitionInfo {
   int32_t Id = 0;
-  int32_t SignUpDuration = 0;                     // seconds
-  List<int32_t> GameIds;                          // class ids of its matches, which take turns
-  int32_t Rank = 0;                               // the lowest rank with which one may take part
-  int32_t DelayEnd = 0;                           // seconds from its end to the next sign-up
-  Map<Text, List<int32_t>> RewardDict, TaskDict;  // by the stage's name, then by the place
+  int32_t SignUpDuration = 0;  // seconds
+  List<int32_t> GameIds;       // class ids of its matches, which take turns
+  int32_t Rank = 0;            // the lowest rank with which one may take part
+  int32_t DelayEnd = 0;        // seconds from its end to the next sign-up
+  // By the stage's name, then by the place: the reward, and a task that the place fulfils.
+  Map<Text, List<int32_t>> RewardDict, TaskDict;
   // The schedule of the real servers, which neither the client nor the local server follows.
   DateTime StartTime;
   int32_t Interval = 0, LoopTimes = 0;
@@ -44,8 +45,8 @@ struct CompetitionManager {
 struct CompetitionStatusData {
   int32_t CompetitionId = 0;
   CompetitionStatus Status{};
-  int32_t SignUpCount = 0;
-  float Time = 0;  // seconds that the phase had left at InitTime
+  int32_t SignUpCount = 0;  // players who have signed up
+  float Time = 0;           // seconds that the phase had left at InitTime
   int32_t GameClassId = 0;
   DateTime InitTime;
 

@@ -1,5 +1,9 @@
 #pragma once
-// Records of requests, replies and pushes about guilds, challenges and tournaments.
+// Records of requests, replies and pushes about guilds, challenges and tournaments. Some are used by neither the client
+// nor the local server.
+//
+// A tournament is a tree of groups, and each group is a tree of slots ("nodes"). A team that wins a game goes on to the
+// parent of its slot. In both trees level 0 is the end: the final group, and the slot of a group's winner.
 
 #include "protocol/message_bases.h"
 
@@ -24,12 +28,12 @@ ENUM(CompTeamChangeReason, Win_Unknown, Win_GameEnd, Win_LunKong, Win_LunKong2, 
 struct PlayerCompetitonResult : MySerializable {
   int32_t CompetitionId = 0, CompetitionIndex = 0, SubCompetitionId = 0, GroupLevel = 0;
   int32_t GroupIndex = 0;  // index of the group within its level
-  int32_t NodeLevel = 0;
-  int32_t NodeIndex = 0;  // index of the node within its level
+  int32_t NodeLevel = 0;   // how many games the team lacks to win the group
+  int32_t NodeIndex = 0;   // index of the node within its level
   List<int32_t> Players = Empty;
   int32_t GroupLevelCount = 0;
   CompTeamChangeReason ChangeReason{};
-  bool IsEnd = false;
+  bool IsEnd = false;                        // The tournament is over for the team.
   Map<int32_t, int32_t> PlayerCharacterIds;  // character id per player id
   RECORD(PlayerCompetitonResult, MySerializable, CompetitionId, CompetitionIndex, SubCompetitionId, GroupLevel,
          GroupIndex, NodeLevel, NodeIndex, Players, GroupLevelCount, ChangeReason, IsEnd, PlayerCharacterIds)
@@ -40,8 +44,8 @@ struct PlayerCompetitonResult : MySerializable {
 };
 struct CompGiveupVoteInfo : ResponseData {
   int32_t GroupLevel = 0, GroupIndex = 0, NodeLevel = 0, NodeIndex = 0, TeamId = 0, TimerId = 0;
-  int64_t EndTime = 0;
-  Map<int32_t, bool> Votes = Empty;
+  int64_t EndTime = 0;               // when the vote ends, in ms
+  Map<int32_t, bool> Votes = Empty;  // by player: whether he wants to give up
   RECORD(CompGiveupVoteInfo, ResponseData, GroupLevel, GroupIndex, NodeLevel, NodeIndex, TeamId, TimerId, EndTime,
          Votes)
 };
@@ -87,15 +91,15 @@ struct PlayerCompetitionResultMsg : MessageData {
 };
 struct CompetitionStatusResponse : ResponseData {
   CompetitionStatus Status{};
-  int32_t TotalCount = 0;
-  float Time = 0;
+  int32_t TotalCount = 0;  // players who have signed up
+  float Time = 0;          // seconds until the status changes
   int32_t GameClassId = 0;
   RECORD(CompetitionStatusResponse, ResponseData, Status, TotalCount, Time, GameClassId)
 };
 struct CompetitionPlayerStatusResponse : ResponseData {
   PlayerCompetitionStatus Status{};
   int32_t CompetitionId = 0;
-  int64_t EnterGameTime = 0;
+  int64_t EnterGameTime = 0;  // when his next match begins, in ms; 0 while he has no opponent
   RECORD(CompetitionPlayerStatusResponse, ResponseData, Status, CompetitionId, Gap, EnterGameTime)
 };
 
@@ -108,7 +112,7 @@ ENUM(CompGameStatus, Wait, Countdown, Game, End)
 struct CompTeamInfoShort : MySerializable {
   int32_t ParentIndex = 0, TeamId = 0;
   List<int32_t> Players = Empty;
-  Map<int32_t, int32_t> Chars = Empty;
+  Map<int32_t, int32_t> Chars = Empty;  // by player: his hero
   RECORD(CompTeamInfoShort, MySerializable, ParentIndex, TeamId, Players, Chars)
 };
 struct CompPlayerInfo : MySerializable {
@@ -139,7 +143,7 @@ struct CompTeamInfo : MySerializable {
 };
 struct CompGroupResult : ResponseData {
   int32_t CompId = 0, CompIndex = 0, CompSubId = 0, GroupLevel = 0, GroupIndex = 0, GameClassId = 0;
-  List<List<Ref<CompTeamInfoShort>>> NodeLists;
+  List<List<Ref<CompTeamInfoShort>>> NodeLists;  // the teams in the slots, level by level
   RECORD(CompGroupResult, ResponseData, CompId, CompIndex, CompSubId, GroupLevel, GroupIndex, GameClassId, NodeLists)
 };
 struct CompGroupResultList : MySerializable {
@@ -168,7 +172,7 @@ struct CompGameEndInfo : MySerializable {
 };
 struct CompGroupInfo : CompTreeNode {
   CompGroupStatus Status{};
-  List<List<Ref<CompNodeInfo>>> NodeLists;
+  List<List<Ref<CompNodeInfo>>> NodeLists;  // the slots, level by level
   RECORD(CompGroupInfo, CompTreeNode, Status, NodeLists)
 
   int32_t TotalLevel() const { return NodeLists.Count(); }
@@ -179,13 +183,15 @@ struct CompGroupBriefInfo : CompTreeNode {
   explicit CompGroupBriefInfo(const CompGroupInfo& group) : CompTreeNode(group) {}
   RECORD(CompGroupBriefInfo, CompTreeNode)
 };
+// A slot: the place of a team before its next game. It is empty until the game that leads to it (the "child game") has
+// been won.
 struct CompNodeInfo : CompTreeNode {
-  CompGameStatus Status{};
-  int32_t teamId = 0;
-  bool Dead = false;
+  CompGameStatus Status{};  // of the team's next game
+  int32_t teamId = 0;       // 0 for an empty slot
+  bool Dead = false;        // The team has given up before its next game.
   int32_t Faction = -1, GameId = 0, ChildGameId = 0;
   bool ChildGameStarted = false;
-  int32_t Score = 0;
+  int32_t Score = 0;  // of the team in its next game; in the slot of the group's winner, in the last one
   RECORD(CompNodeInfo, CompTreeNode, Status, teamId, Dead, Faction, GameId, ChildGameId, ChildGameStarted, Score)
 
   int64_t ChildEnterGameTime = 0;  // only the server knows it
@@ -201,13 +207,13 @@ struct CompetitionIndexResponse : ResponseData {
   int32_t TeamId = 0;
   List<List<Ref<CompGroupBriefInfo>>> GroupBriefLists;
   List<List<CompGroupStatus>> GroupStatusLists;
-  List<int32_t> BelongGroups;
+  List<int32_t> BelongGroups;  // the groups that the team has come through: level and index, level and index, …
   RECORD(CompetitionIndexResponse, ResponseData, TeamId, GroupBriefLists, GroupStatusLists, BelongGroups)
 };
 struct CompetitionGroupResponse : ResponseData {
   Ref<CompGroupInfo> Group;
   Map<int32_t, Ref<CompTeamInfo>> TeamDict = Empty;
-  Map<int32_t, int64_t> GameVideos = Empty;
+  Map<int32_t, int64_t> GameVideos = Empty;  // by game: the number of its recording
   RECORD(CompetitionGroupResponse, ResponseData, Group, TeamDict, GameVideos)
 };
 struct CompetitionTeamStatusResponse : ResponseData {
@@ -218,6 +224,7 @@ struct CompetitionTeamStatusResponse : ResponseData {
 
 // ---- guilds
 
+// Who can join a guild without an invitation: anybody, nobody, or (Invite) those whose application a leader accepts.
 ENUM(GuildJoinLimitType, Open, Closed, Invite)
 
 ENUM(GuildMemberType, Captain, Member, Applicant, ViceCaptain)
@@ -235,8 +242,9 @@ struct Guild : MySerializable {
          CreatePlayerId, CreateTime, Members, Applicants)
 
   static constexpr int32_t kMaxMembers = 100;
-  DateTime LastActiveTime;
+  DateTime LastActiveTime;  // not used so far
 
+  // Applicant for everybody who isn't a member, whether he has applied or not.
   GuildMemberType RoleOf(int32_t playerId) const { return Members.Get(playerId, GuildMemberType::Applicant); }
   bool IsCaptain(int32_t playerId) const { return RoleOf(playerId) == GuildMemberType::Captain; }
   bool IsViceCaptain(int32_t playerId) const { return RoleOf(playerId) == GuildMemberType::ViceCaptain; }

@@ -162,6 +162,8 @@ void AdRewardManager::DoAdReward() {
   });
 }
 
+// ---- for whoever adds a provider of ads: nothing calls these three yet
+
 // Asks for the rewards of ads that the player has watched without getting anything for them.
 void AdRewardManager::TryCompensateAdReward() {
   for (auto& [placement, item] : Me().AdRewardDict) {

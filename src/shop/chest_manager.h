@@ -12,15 +12,15 @@ ENUM(ChestSubType, Normal, Voucher, NiuDan)
 
 struct ChestInfo {
   int32_t Id = 0;
-  bool AutoOpen = false;
+  bool AutoOpen = false;       // only for the real servers
   bool OpenByCost = false;     // It can be opened without owning it, by paying its cost.
   Map<int32_t, int32_t> Cost;  // by item: how many it costs to open it once
   List<int32_t> RewardRules;   // Each of these rules draws a reward by chance.
   int32_t RewardConfig = 0;    // the id of a reward that one always gets besides; 0 for none
   Text Model;                  // the path of the chest that opens on the screen; without it the rewards are only listed
   ChestSubType SubType{};
-  List<int32_t> OpenCounts;  // how many the shop offers to open at once
-  List<int32_t> ReturnRewardRules;
+  List<int32_t> OpenCounts;         // how many the shop offers to open at once
+  List<int32_t> ReturnRewardRules;  // not used so far
   DESCRIBE(ChestInfo, Id, AutoOpen, OpenByCost, Cost, RewardRules, RewardConfig, Model, SubType, OpenCounts,
            ReturnRewardRules)
   OPTIONAL_COLUMNS(Model, OpenCounts, ReturnRewardRules)

@@ -1,6 +1,7 @@
 #pragma once
 // Records of the shop's requests and pushes, and what the player's record holds about offers. Their names and members
-// are the servers'. Times are in ms, as TimeManager::GetTime tells them.
+// are the servers'. Times are in ms, as TimeManager::GetTime tells them. Some records are used by neither the client
+// nor the local server.
 
 #include "protocol/enums.h"
 #include "protocol/message_bases.h"
@@ -136,7 +137,7 @@ struct AdRewardItem : MySerializable {
   bool Reward = false;                               // He has watched one, but hasn't got the reward yet.
   RECORD(AdRewardItem, MySerializable, Type, Amount, LimitTimes, TimesDict, Enable, Reward)
 
-  float Cd = 0;
+  float Cd = 0;  // not used so far, as the next one
   int64_t PreRecordTime = 0;
   void IncreaseTimes(AdRewardItemType type) { ++TimesDict[type]; }
   int32_t GetTimes(AdRewardItemType type) const { return TimesDict.Get(type); }
@@ -162,8 +163,8 @@ struct PlayerInitAdAbTestRequest : PlayerRequestData {
 
 struct PlayerOpenChestResponse : ResponseData {
   List<Ref<ChestRewardData>> RewardList = Empty;
-  Map<int32_t, int32_t> CostDict = Empty;
-  int32_t CostChest = 0;
+  Map<int32_t, int32_t> CostDict = Empty;  // what the player has paid: amounts by item
+  int32_t CostChest = 0;                   // the chest's id, if it was an item of his that is used up; else 0
   RECORD(PlayerOpenChestResponse, ResponseData, RewardList, CostDict, CostChest)
 };
 struct PlayerOpenKeyChestResponse : ResponseData {
@@ -179,7 +180,7 @@ struct PlayerRewardChestRequest : PlayerRequestData {
   RECORD(PlayerRewardChestRequest, PlayerRequestData, RewardChestId, Chest)
 };
 struct PlayerRewardChestMsg : MessageData {
-  int32_t Chest = 0;
+  int32_t Chest = 0;  // how many chests the player gets
   RECORD(PlayerRewardChestMsg, MessageData, Chest)
 };
 struct DailyRewardChestRequest : RequestData {
@@ -191,9 +192,9 @@ struct DailyRewardChestResponse : ResponseData {
   RECORD(DailyRewardChestResponse, ResponseData, RewardChestId, Chest)
 };
 struct PlayerKeyPoolUpdateMsg : MessageData {
-  float KeyPoolUpdateValue = 0;
+  float KeyPoolUpdateValue = 0;  // the keys in the pool at KeyPoolUpdateTime; it has gone on filling since
   int64_t KeyPoolUpdateTime = 0, KeyPoolLastBuyTime = 0;
-  int32_t KeyPoolBuyTimes = 0;
+  int32_t KeyPoolBuyTimes = 0;  // on the day of KeyPoolLastBuyTime
   RECORD(PlayerKeyPoolUpdateMsg, MessageData, KeyPoolUpdateValue, KeyPoolUpdateTime, KeyPoolLastBuyTime,
          KeyPoolBuyTimes)
 };
@@ -224,7 +225,8 @@ struct PromotionGiftNewHeroData : MySerializable {
   bool CanBuy(int32_t id, int64_t timeNow) const { return timeNow < Actives.Get(id, timeNow); }
 };
 struct PromotionGiftNormalData : MySerializable {
-  int32_t LastBuyId = 0, GameCount = 0;
+  int32_t LastBuyId = 0;  // the gift that he has bought last
+  int32_t GameCount = 0;  // not used so far
   int32_t CurrentId = 0;  // the gift on offer; 0 for none
   RECORD(PromotionGiftNormalData, MySerializable, LastBuyId, GameCount, CurrentId)
 };
@@ -266,8 +268,8 @@ struct PlayerDailyProductResponse : ResponseData {
   Map<Text, Map<int32_t, List<int32_t>>> DailyProduct;  // by slot: an item's id, and how many of it
   int64_t DailyProductRefreshTime = 0;                  // when the server draws anew
   Map<Text, Set<int32_t>> DailyProductSellState;        // slots that are sold out
-  Map<Text, int64_t> LastManualRefreshTime;
-  Map<Text, int32_t> ManualRefreshCount;
+  Map<Text, int64_t> LastManualRefreshTime;             // when the player has last paid for other products
+  Map<Text, int32_t> ManualRefreshCount;                // how often he did so on that day
   RECORD(PlayerDailyProductResponse, ResponseData, DailyProduct, DailyProductRefreshTime, DailyProductSellState,
          LastManualRefreshTime, ManualRefreshCount)
 };

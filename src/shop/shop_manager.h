@@ -19,13 +19,13 @@ struct ProductInfo {
   Text Icon;
   Map<PlayerItemType, int32_t> Product = Empty;  // what one gets at once
   bool SetPay = false;                           // It counts towards the gift for the first payment.
-  int32_t RewardRule = 0;
-  int32_t RewardId = 0;  // the reward that one gets besides; 0 for none
+  int32_t RewardRule = 0;                        // not used so far
+  int32_t RewardId = 0;                          // the reward that one gets besides; 0 for none
   // For a monthly card: what one gets each day, and for how many days.
   Map<PlayerItemType, int32_t> DailyReward = Empty;
   int32_t RewardDays = 0;
   PayRewardType RewardType{};
-  bool Enable = false;
+  bool Enable = false;  // The server takes orders for it.
   DESCRIBE(ProductInfo, ProductId, Subject, Body, Amount, Currency, OnlyForGM, Icon, Product, SetPay, RewardRule,
            RewardId, DailyReward, RewardDays, RewardType, Enable)
   OPTIONAL_COLUMNS(Icon, DailyReward, RewardDays)

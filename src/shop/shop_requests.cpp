@@ -48,9 +48,9 @@ void ShowBuyError(int32_t errCode) {
 
 // ---- chests and bundles
 
-void OperPlayerOpenChest::DoOperation(int32_t index, int32_t count, Answer callback, Answer errCallback) {
-  List<int32_t> request{index};
-  if (count > 0) request.push_back(count);
+void OperPlayerOpenChest::DoOperation(int32_t chestId, int32_t count, Answer callback, Answer errCallback) {
+  List<int32_t> request{chestId};
+  if (count > 0) request.push_back(count);  // It tells the server that the player is in the shop.
   auto opened = [=](const Ref<PlayerOpenChestResponse>& rep) {
     for (auto& [id, amount] : rep->CostDict) Me().RemoveCollection(id, amount, Source::OpenChest);
     // RemoveCollection leaves medals as they are. CostDict tells how many have been paid, so it is taken off.
@@ -194,6 +194,7 @@ static void MsgPlayerMonthlyRewardInfo(Player& player, const PlayerMonthlyReward
 }
 PLAYER_PUSH(PLAYER_MONTHLY_REWARD_INFO, MsgPlayerMonthlyRewardInfo)
 
+// The player has bought the shop's offer that he can buy once a day (DailyPromotionUnit).
 static void MsgPlayerDailyPromotionBuyTimeUpdate(Player& player, const LongMsg& msg) {
   player.SetDailyPromotionLastBuyTime(msg.Val);
 }

@@ -18,7 +18,7 @@ void ShowBuyError(int32_t errCode);  // as ShowShortage if the error means that,
 struct OperPlayerOpenChest {
   static constexpr int32_t kNotFromShop = 0;
   using Answer = Callback<void(const Ref<PlayerOpenChestResponse>& response, int32_t errCode)>;
-  static void DoOperation(int32_t index, int32_t count, Answer callback, Answer errCallback = {});
+  static void DoOperation(int32_t chestId, int32_t count, Answer callback, Answer errCallback = {});
 };
 
 // `productId` is a row of buy_chest.csv. The callback gets the id of the chest, and what the player got besides. If

@@ -470,7 +470,7 @@ void CelebrationCollectionDiscountPanelItem::Buy() {
   // first.
   int32_t hero = myInfo->CharacterId;
   bool isCostume = IsHeroOrCostume() && myInfo->Id != hero;
-  if (!isCostume || Me().ExistCollection(hero))
+  if (!isCostume || Me().ExistCollection(hero))  // Buy asks for his consent to the price.
     return UnlockRewardBtn::Buy(myInfo->Id, {myPanel.get(), &CelebrationPanelBase::Refresh});
   Prompts::Ask([hero] { CharacterDetailPanel::Open(hero); }, "CharacterDetailPanel.needCharacter");
 }

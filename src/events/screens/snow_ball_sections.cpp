@@ -86,6 +86,7 @@ void SelectSnowBallCountPanel::Throw() {
     if (errCode == 0 || errCode == ErrCode::SNOW_BALL_THROW_NOT_LINK) close();
   };
   myRequest.Run([&] {
+    // Only if the link breaks before the reply: the player's next record then tells whether the balls were thrown.
     ItemParts::CloseWindowIfPaid(*this, myColId);
     OperSnowBallThrowBall::DoOperation(myCelId, myArea->x, myArea->y, SelectedCount(), {this, answered});
   });

@@ -373,8 +373,9 @@ Routine CelebrationYearMonsterPanel::PlayReplies() {
   if (!myPlayPending) Refresh();  // A card that waits for its reply would come back into the hand. Its reply refreshes.
 }
 
-// A step is a YMStep and its values: whose step it is (0 the player's, 1 the monster's), then by kind the card's id, or
-// the change and the new hit points and defence. Of the other kinds nothing is seen.
+// A step is a YMStep and its values. The first value is a side: 0 the player, 1 the monster. With Play that side plays
+// a card, whose id follows. With SubHp and AddHp that side is hit or helped; the change, its new hit points and its new
+// defence follow. Of the kinds that aren't handled here nothing is seen.
 Routine CelebrationYearMonsterPanel::PlayStep(List<int32_t> step) {
   auto kind = static_cast<YMStep>(step[0]);
   bool isMonster = step.HasIndex(1) && step[1] > 0;

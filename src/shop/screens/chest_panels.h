@@ -36,9 +36,9 @@ class RewardCardsPanel : public Component {
   Weak<UISound> myOpenSound;
 
  private:
-  List<CollectionType> myTypeList;
+  List<CollectionType> myTypeList;  // types of items whose cards have templates of their own, and these templates
   List<Weak<Node>> myItemPrefabs;
-  Weak<Node> myDefItemPrefab;
+  Weak<Node> myDefItemPrefab;  // the card's template for all other types
 };
 
 // A chest that the first tap opens; the next ones show what was in it, and the last one closes the window.
@@ -116,14 +116,19 @@ class ChestMultiRewardPanel : public ChestOpeningPanel {
   Routine Reveal(Weak<ChestMultiRewardItem> card, float delay);  // turns a card over after so many seconds
 
   Weak<Label> myChestCountText;
-  Weak<Node> myChestCountObj, myItemSource, myPosSlot;
-  List<Text> myItemTrackName;
-  bool myRandom = true;
+  Weak<Node> myChestCountObj;
+  Weak<Node> myItemSource;     // from where the rewards fly
+  Weak<Node> myPosSlot;        // Its children are put where the cards will lie, as the targets of the flight.
+  List<Text> myItemTrackName;  // the paths on which they fly
+  bool myRandom = true;        // Each reward takes any path. Otherwise the first card takes the first one, and so on.
   List<CollectionQuality> myQuality;
+  // For each of myQuality: what carries a reward to its card, and the effect on that.
   List<Weak<Node>> myQualityItemEffectTrigger, myQualityFlyTrigger;
   Weak<UISound> myItemSound;
-  int32_t myShowCountOnce = 10, myChestCount = 0;
-  float myShowItemDelay = 0.5f, myShowItemInterval = 0.5f;
+  int32_t myShowCountOnce = 10;  // the most cards in a wave
+  int32_t myChestCount = 0;
+  float myShowItemDelay = 0.5f;     // seconds that the rewards fly
+  float myShowItemInterval = 0.5f;  // seconds from one card that is turned over to the next
 };
 
 class NiuDanRewardPanel : public RewardCardsPanel {
@@ -146,6 +151,8 @@ class NiuDanRewardPanel : public RewardCardsPanel {
   void ShowItem(const ChestRewardData& data, Node& itemParent);
 
   Weak<Node> myOkBtn, myClickToCloseText, myClickToCloseBtn, myRewardParent, myEffectParent, myBallExit;
+  // In seconds: until the first ball comes, and from one to the next; how long a ball rolls before its reward is shown,
+  // and how long it stays after that.
   float myStartAnimationDuration = 0, myBallInterval = 0, myBallShowItemTime = 0, myBallDestroyTime = 0;
   List<CollectionQuality> myQualities;  // the qualities of myBallSprites
   List<CollectionQuality> myQuality;    // the qualities for which there is a card

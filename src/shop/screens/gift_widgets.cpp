@@ -68,7 +68,8 @@ Routine PromotionGiftBtn::CountDownLeftTime() {
   node->SetActive(false);
 }
 
-// The effect is hidden as soon as the upper or lower edge of a scrolling list cuts the button off.
+// In a scrolling list the effect is only shown while the button is at least as wide as the list, and neither the
+// upper nor the lower edge of the list cuts it off. Elsewhere it stays as the template has it.
 void PromotionGiftBtn::UpdateEffectVisible() {
   if (node->Position() == myLastPosition) return;
   myLastPosition = node->Position();

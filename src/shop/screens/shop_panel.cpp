@@ -372,6 +372,7 @@ class BuyDiamondBtn : public WindowBtn {
 };
 REGISTER_COMPONENT(BuyDiamondBtn)
 
+// This and the next one stand in the bar that shows the player's currencies.
 class QuickBuyDiamondBtn : public WindowBtn {
  public:
   COMPONENT(QuickBuyDiamondBtn, WindowBtn)
@@ -390,6 +391,7 @@ class QuickBuyMoneyBtn : public WindowBtn {
 };
 REGISTER_COMPONENT(QuickBuyMoneyBtn)
 
+// Opens the products of the phone's own store, which only says that it is closed.
 class PlayerDiamondBtn : public WindowBtn {
  public:
   COMPONENT(PlayerDiamondBtn, WindowBtn)
