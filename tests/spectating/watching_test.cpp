@@ -838,7 +838,7 @@ TEST_F(Watching, AMatchOfHisOwnThatBeginsWhileHisLinkIsDownTakesHimFromARecordin
   auto video = Records(60);
   ASSERT_TRUE(video);
   OperPlayerEnterVideo::DoOperation(video, [&] { ObserveListPanelItem::DownloadAndPlay(video); });
-  ASSERT_TRUE(WaitUntilPlaying());
+  ASSERT_TRUE(WaitUntil([] { return MeManager::MainGame() && MainGame().Started; }));
   ASSERT_TRUE(MeManager::Instance()->IsWatchingVideo);
   server.DropPlayerConnections();
   games.CreateMatch({.gameClassId = 1, .seats = {{Me().Id}}});
