@@ -73,14 +73,6 @@ void ChallengeService::ChallengeGuild(Player& player, const IntArrayRequest& req
        MsgType::PLAYER_BE_GUILD_CHALLENGED, msg);
 }
 
-static void RequireMayPlay(LocalServer& server, int32_t playerId, bool isOfGuild) {
-  // This is one of the bans, too, but the other player must not read that a child was banned.
-  Require(!server.Get<ChildProtectionService>().IsNearlyOver(server.GetPlayer(playerId)),
-          ErrCode::PLAYER_BE_CHALLENGE_CHILD_PROTECT);
-  Require(!IsBannedFromMatches(server, playerId),
-          isOfGuild ? ErrCode::PLAYER_GUILD_CHALLENGE_BAN_GAME : ErrCode::PLAYER_SOLO_CHALLENGE_BAN_GAME);
-}
-
 // For both kinds of challenges: asks the other player. A sample player answers by himself: he only
 // refuses while another real player is in his team.
 void ChallengeService::Send(Player& player, Challenge challenge, int32_t msgType, const Ref<GSerializable>& msg) {
@@ -97,6 +89,9 @@ void ChallengeService::Send(Player& player, Challenge challenge, int32_t msgType
   Require(!myOpen.contains(player.Id), ErrCode::PLAYER_IN_SOLO_CHALLENGE);
   Require(!server->Get<RelationService>().Blocks(challenge.targetId, player.Id), ErrCode::PLAYER_BE_SHIELD);
   bool isOfGuild = challenge.playersPerGuild > 0;
+  auto& games = server->Get<GameService>();
+  bool isInMatch = games.ResumableClassId(challenge.targetId) != 0 || games.WatchedBy(challenge.targetId);
+  Require(!isInMatch, isOfGuild ? ErrCode::PLAYER_GUILD_CHALLENGE_IN_GAME : ErrCode::PLAYER_SOLO_CHALLENGE_IN_GAME);
   RequireMayPlay(*server, challenge.targetId, isOfGuild);
 
   // Another question would take the place of the first one, and he might accept the wrong challenger.

@@ -7,6 +7,7 @@
 #include "server/account.h"
 #include "server/game/game_service.h"
 #include "server/news.h"
+#include "server/relations.h"
 #include "server/tasks.h"
 
 SERVICE(EventService)
@@ -332,21 +333,24 @@ void EventService::NoteNewItem(Player& player, int32_t, const CollectionInfo& it
 
 // ---- friends who have long been away
 
-// An event has the player call back friends who have long been away. Here these are the sample players who are mostly
-// away, and two of them are back already. Whoever began lately can't have such old friends. He gets this at a login
-// when he has played more.
+// An event has the player call back friends who have long been away. Here these are sample players who are mostly away
+// and whom he follows, or who follow him. Two of them are back already. Whoever began lately can't have such old
+// friends. He gets this at a login when he has played more.
 void EventService::OfferRecall(Player& player) {
   constexpr int32_t kLevelOfOldPlayers = 8;
   constexpr int32_t kFriendsBack = 2;
   bool hasList = !player.GetNewTmpInfo(Celebration_ReturnCallback::kListKey).empty();
   if (player.Level < kLevelOfOldPlayers || hasList) return;
+  auto& relations = server->Get<RelationService>();
   Set<int32_t> away = Empty;
   auto recall = New<PlayerReturnCallbackInfo>();
   for (int32_t id = LocalServer::kFirstSampleId; LocalServer::IsSamplePlayer(id); ++id) {
-    if (!AccountService::IsMostlyAway(id)) continue;
+    bool isFriend = relations.Follows(player.Id, id) || relations.Follows(id, player.Id);
+    if (!isFriend || !AccountService::IsMostlyAway(id)) continue;
     away.Add(id);
     if (recall->ReturnList.Count() < kFriendsBack) recall->ReturnList.Add(id);
   }
+  if (away.empty()) return;
   player.SetNewTmpInfo(Celebration_ReturnCallback::kListKey, away);
   player.SetNewTmpInfo(Celebration_ReturnCallback::kStateKey, recall);
 }

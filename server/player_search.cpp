@@ -24,6 +24,7 @@ static auto Find(LocalServer& server, const Text& typed, auto isCandidate) {
     if (isCandidate(id) && MatchesSearch(key, id, player->Name)) found.push_back(&*player);
   std::ranges::stable_partition(
       found, [&](auto* player) { return ToText(player->Id) == key || player->Name.size() == key.size(); });
+  std::ranges::stable_partition(found, [&](auto* player) { return player->Name == key; });  // not "Ann" for "ann"
   found.resize(std::min(found.size(), kMostFound));
 
   auto rep = New<PlayerInfoGetResponse>();

@@ -1,6 +1,7 @@
 #include "server/relations.h"
 
 #include "server/account.h"
+#include "server/guilds.h"
 #include "server/sample_replies.h"
 #include "server/teams.h"
 
@@ -21,6 +22,11 @@ static Ref<FriendItem> MakeItem(const Player& player, int64_t since) {
 bool RelationService::Follows(int32_t followerId, int32_t followedId) const {
   auto* followed = saved.Followed.Find(followerId);
   return followed && followed->contains(followedId);
+}
+bool RelationService::IsMereFan(int32_t fanId, int32_t playerId) const {
+  int32_t guildId = server->GetPlayer(playerId).GuildId;
+  bool isGuildMate = guildId > 0 && IsOfGuild(*server, fanId, guildId);
+  return Follows(fanId, playerId) && !Follows(playerId, fanId) && !isGuildMate;
 }
 bool RelationService::Blocks(int32_t blockerId, int32_t blockedId) const {
   auto* blocked = saved.Blocked.Find(blockerId);

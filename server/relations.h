@@ -8,11 +8,9 @@ class RelationService : public Service {
  public:
   bool Follows(int32_t followerId, int32_t followedId) const;
   bool Blocks(int32_t blockerId, int32_t blockedId) const;
-  // Whether the first player follows the second one, who doesn't follow him back. A player can mute such fans, and keep
-  // their invitations off.
-  bool IsMereFan(int32_t fanId, int32_t playerId) const {
-    return Follows(fanId, playerId) && !Follows(playerId, fanId);
-  }
+  // Whether the first player follows the second one, who doesn't follow him back and isn't in his guild. A player can
+  // mute such fans, and keep their invitations off.
+  bool IsMereFan(int32_t fanId, int32_t playerId) const;
   // Lets the first player follow the second one, or ends that. Changes nothing when it is so already. Returns whether
   // the second one follows the first.
   bool SetFollow(int32_t followerId, int32_t followedId, bool follows);

@@ -3,6 +3,8 @@
 #include "battle/modes/boss_manager.h"
 #include "progression/function_limits.h"
 #include "progression/season_manager.h"
+#include "server/bans.h"
+#include "server/child_protection.h"
 #include "server/game/match.h"
 #include "teams/game_lists.h"
 
@@ -143,4 +145,18 @@ void RequireTicket(LocalServer& server, const Player& leader, int32_t ticketId) 
   }
   Require(BossManager::GetTicketInfo(ticketId) && leader.GetCollectionAmount(ticketId) > promised,
           ErrCode::PLAYER_GAME_TICKET_NOT_ENOUGH);
+}
+
+void RequireMayPlay(LocalServer& server, int32_t playerId, bool isOfGuild) {
+  // This is one of the bans, too, but the other player must not read that a child was banned.
+  Require(!server.Get<ChildProtectionService>().IsNearlyOver(server.GetPlayer(playerId)),
+          ErrCode::PLAYER_BE_CHALLENGE_CHILD_PROTECT);
+  Require(!IsBannedFromMatches(server, playerId),
+          isOfGuild ? ErrCode::PLAYER_GUILD_CHALLENGE_BAN_GAME : ErrCode::PLAYER_SOLO_CHALLENGE_BAN_GAME);
+}
+
+void RequireNotGathering(TeamService& teams, const Player& player) {
+  auto team = teams.TeamOf(player.Id);
+  bool isGathering = team && team->GameType == GameListType::Guild && team->Status == TeamStatus::Idle;
+  Require(!isGathering, ErrCode::PLAYER_IN_GUILD_TEAM);
 }

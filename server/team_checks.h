@@ -38,6 +38,11 @@ void RequireOffered(const Player& player, int32_t gameClassId, GameListType type
 // to begin.
 void RequireTicket(LocalServer& server, const Player& leader, int32_t ticketId);
 
+// Refuses to call somebody into a match who is barred from matches or, as a minor, has played enough today.
+void RequireMayPlay(LocalServer& server, int32_t playerId, bool isOfGuild = false);
+// Refuses to begin something else while the player's guild gathers for its match: he would lose his seat there.
+void RequireNotGathering(TeamService& teams, const Player& player);
+
 // Some games are open on certain days only, and the ranked ones take turns. Gives 0 while this one is open, else the
 // error code that says why not.
 int32_t CheckOpen(int32_t gameClassId, GameListType type);

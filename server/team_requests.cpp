@@ -44,6 +44,7 @@ static int32_t CheckJoin(LocalServer& server, const Team& team, const Player& pl
 
 static void Create(TeamService& teams, Player& player, const PlayerTeamCreateRequest& req) {
   Require(!teams.IsBlockedByTournament(player.Id, req.GameType), ErrCode::PLAYER_IN_COMPETITION);
+  RequireNotGathering(teams, player);
   Require(IsFoundedByPlayers(req.GameType), ErrCode::GAME_LIST_TYPE_NOT_EXIST);
   RequireOffered(player, req.GameClassId, req.GameType, req.EntryId);
   if (req.GameType == GameListType::Boss) RequireTicket(*teams.server, player, req.CostId);
@@ -96,6 +97,7 @@ static void Invite(LocalServer& server, TeamService& teams, RelationService& rel
   Require(!relations.Blocks(guest.Id, player.Id), ErrCode::PLAYER_BE_SHIELD);
   bool isUnwantedFan = guest.BlockFansInvite && relations.IsMereFan(/*fanId=*/player.Id, guest.Id);
   Require(!isUnwantedFan, ErrCode::PLAYER_BLOCK_FANS_INVITE);
+  RequireMayPlay(server, guest.Id);
   // Only the leader himself can invite somebody whom he has blocked.
   bool leads = team->TeamLeaderId == player.Id;
   Require(leads || !KeepsOut(server, *team, guest.Id), ErrCode::TEAM_PLAYER_NOT_LEADER);
@@ -287,6 +289,7 @@ static void StartAlone(TeamService& teams, GameService& games, AccountService& a
   Require(IsFoundedByPlayers(req.GameType), ErrCode::GAME_LIST_TYPE_NOT_EXIST);
   if (req.GameClassId != kTryOut) RequireOffered(player, req.GameClassId, req.GameType, req.EntryId);
   Require(!teams.IsBlockedByTournament(player.Id), ErrCode::PLAYER_IN_COMPETITION);
+  RequireNotGathering(teams, player);
 
   bool needsLesson = accounts.NeedsLesson(player.Id);
   MatchOrder order{

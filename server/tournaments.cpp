@@ -20,6 +20,7 @@
 #include "server/news.h"
 #include "server/rewards.h"
 #include "server/spectating.h"
+#include "server/team_checks.h"
 #include "server/teams.h"
 
 namespace {
@@ -133,7 +134,11 @@ class TournamentService : public Service {
   Ref<ResponseData> SignUp(Call& call, Player& player, TeamService& teams, const IntArrayRequest& req) {
     auto& cup = RequireTournament(req.ValArray[0]);
     Require(cup.round == 0 && !cup.isClosed, ErrCode::COMPETITION_NOT_PREPAREING);
-    Require(StatusOf(player)->Status == PlayerCompetitionStatus::None, ErrCode::COMPETITION_SIGN_UP_DUPLICATE);
+    auto status = StatusOf(player);
+    bool isInThisCup = status->CompetitionId == cup.info->Id;
+    Require(status->Status == PlayerCompetitionStatus::None,
+            isInThisCup ? ErrCode::COMPETITION_SIGN_UP_DUPLICATE : ErrCode::COMPETITION_STATUS_NOT_NONE);
+    RequireNotGathering(teams, player);
     if (server->Get<AccountService>().StartLessonInstead(player)) return New<ResponseData>();  // a newcomer
     Require(player.Rank >= cup.info->Rank, ErrCode::PLAYER_COMPETITION_SIGNUP_RANK_ERROR);
 

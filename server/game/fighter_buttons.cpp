@@ -146,6 +146,7 @@ int32_t Fighter::ReleaseAttack(const Aim& aim, bool canceled) {
   if (AttackOnlyAims()) {
     myHoldsAttackButton = false;  // It may have been pressed with another weapon.
     if (canceled) return ErrCode::SKILL_CANCELED;
+    if (myWaitingTap) return 0;  // He has tapped "switch", say, and doesn't mean this weapon. Or he taps twice to aim.
     return Tap([this, with = weapon] {
       if (weapon != with || !AttackOnlyAims() || Doing(Type::Aim))
         return 0;  // It aims with this weapon only, and once.

@@ -248,7 +248,8 @@ static int32_t ThrowUp(Fighter& fighter, const AttackBtnRequest& req) {
 COMMAND(GAME_BTN_THROW_UP, ThrowUp)
 
 static int32_t SwitchWeapons(Fighter& fighter) {
-  if (HasJustSwitched(fighter)) return ErrCode::ACTION_DISCARD;  // Another tap would put the weapon away again.
+  // Another tap would put the weapon away again, unless he is throwing it.
+  if (HasJustSwitched(fighter) && !fighter.Doing(Type::Throw)) return ErrCode::ACTION_DISCARD;
   return fighter.Tap([&fighter, tapTime = fighter.match.Now()] {
     int32_t error = fighter.SwitchWeapons();
     if (error == 0 && fighter.match.Now() > tapTime) fighter.lateSwitchTime = fighter.match.Now();

@@ -202,15 +202,23 @@ static void ShowRefusal(uint32_t channel, const Ref<ResponseData>& rep, int32_t 
   }
 }
 
-void OperPlayerChatSendMessage::DoOperation(uint32_t channel, const Text& content, Callback<void()> callback) {
+static void Send(uint32_t channel, const Text& content, auto refused, Callback<void()> callback) {
   auto request = New<PlayerChatMessageRequest>();
   request->Content = PlayerText::Trim(content);
   request->ChannelID = channel;
-  auto refused = [channel](const Ref<ResponseData>& rep, int32_t errCode) { ShowRefusal(channel, rep, errCode); };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_ADD_MESSAGE, request, refused, [=] {
     if (!Me().IsGM) ChatManager::Instance()->UpdateLastChatTime(channel);  // The staff may write without a pause.
     callback();
   });
+}
+
+void OperPlayerChatSendMessage::DoOperation(uint32_t channel, const Text& content, Callback<void()> callback) {
+  auto refused = [channel](const Ref<ResponseData>& rep, int32_t errCode) { ShowRefusal(channel, rep, errCode); };
+  Send(channel, content, refused, std::move(callback));
+}
+
+void OperPlayerChatSendMessage::SendQuietly(uint32_t channel, const Text& content) {
+  Send(channel, content, IgnoreError, /*callback=*/{});
 }
 
 void OperPlayerChatSubscribe::DoOperation(uint32_t channelId, Callback<void()> callback) {

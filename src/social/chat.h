@@ -102,6 +102,7 @@ struct ChatCommandFactory {
 
 struct OperPlayerChatSendMessage {
   static void DoOperation(uint32_t channel, const Text& content, Callback<void()> callback = {});
+  static void SendQuietly(uint32_t channel, const Text& content);  // a line that the player hasn't written himself
 };
 
 struct OperPlayerChatSubscribe {

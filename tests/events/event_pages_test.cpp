@@ -14,6 +14,7 @@
 #include "server/account.h"
 #include "server/game/match.h"
 #include "server/payments.h"
+#include "server/relations.h"
 #include "shop/shop_requests.h"
 #include "social/records.h"
 
@@ -520,7 +521,17 @@ TEST_F(Events, WhoComesBackOnceMoreIsWelcomedOnceMore) {
   }
 }
 
+// Friends who can be called back are found at a login.
+static void FollowAllSamplePlayers(LocalServer& server) {
+  for (int32_t id = LocalServer::kFirstSampleId; LocalServer::IsSamplePlayer(id); ++id)
+    server.Get<RelationService>().SetFollow(Me().Id, id, /*follows=*/true);
+}
+
 TEST_F(Events, APageThatLacksSomethingLeavesThePanelUsable) {
+  ASSERT_TRUE(EnterLobby());
+  FollowAllSamplePlayers(server);
+  MeOnServer().SetNewTmpInfo("ReturnCallbackList", Text());
+  Restart();
   ASSERT_TRUE(EnterLobby());
   ExpectError("Nowhere");
   Row(602).Prefab = "Nowhere";
@@ -573,6 +584,7 @@ TEST_F(Events, ANewPlayerHasFriendsToCallBackOnlyWhenHeHasPlayedForAWhile) {
   ASSERT_TRUE(EnterLobby());
   MeOnServer().Name = "Newt";
   MeOnServer().DataEndCount = 2;
+  FollowAllSamplePlayers(server);
   for (int32_t level : {5, 8}) {
     EXPECT_TRUE(Me().GetNewTmpInfo("ReturnCallbackList").empty());
     MeOnServer().Level = level;

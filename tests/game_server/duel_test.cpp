@@ -489,6 +489,22 @@ TEST_F(Duel, TheWeaponThatComesWhileTheButtonIsHeldAttacks) {
   EXPECT_LT(me->weapon->entity.To<WeaponGunEntity>().Bullet, 10000);
 }
 
+TEST_F(Duel, AKeyThatIsLetGoWhileHeAimsIsNotHeldAnyMore) {
+  LineUp(kBran, 6, kBubbleGun);
+  me->ReceiveGear(kLongGun);
+  Wait(0.5);
+  PressKey(KeyCode::U);
+  PressKey(KeyCode::K);
+  PressKey(KeyCode::K, 0.6);
+  ASSERT_TRUE(me->Doing(MyActionType::Aim));
+  PressKey(KeyCode::J);
+  Wait(0.5);
+  PressKey(KeyCode::I);
+  Wait(1);
+  ASSERT_EQ(me->weapon->ClassId(), kBubbleGun);
+  EXPECT_EQ(me->weapon->entity.To<WeaponGunEntity>().Bullet, 10000);
+}
+
 TEST_F(Duel, AnEarlyTapDoesNotBeginToAimWithTheNextWeapon) {
   LineUp(kBran, 6, kLongGun);
   me->ReceiveGear(kRocketGlove);

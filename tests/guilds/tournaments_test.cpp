@@ -188,7 +188,7 @@ TEST_F(Tournaments, ASignUpCountsForItsOwnCupOnly) {
   SavePicture("other_cup");
   EXPECT_FALSE(FindVisible("CancelSignUpBtn") || FindVisible("CompetitionPreparePanel/TeamUI"));
   Click("SignUpBtn");
-  EXPECT_TRUE(IsTold("COMPETITION_SIGN_UP_DUPLICATE"));
+  EXPECT_TRUE(IsTold("COMPETITION_STATUS_NOT_NONE"));
   EXPECT_EQ(Competition().CompetitionId, CompetitionManager::kRegularId);
 }
 

@@ -374,8 +374,10 @@ Routine MeManager::DelayCastAttackBtnDown() {
 // Who still holds the button when another weapon comes into his hand wants to attack with it. But a ball that comes
 // while he punches mustn't be kicked away at once.
 Routine MeManager::AttackWithNextWeapon(Weak<Weapon> held) {
-  do co_await Seconds(kOperInterval);
-  while (!HeldWeapon() || HeldWeapon() == held);
+  do {
+    co_await Seconds(kOperInterval);
+    if (!HeldWeapon()) held = nullptr;  // The same one may come back.
+  } while (HeldWeapon() == held);
   if (!dynamic_cast<WeaponBall*>(HeldWeapon().get())) DoAttackBtnDown(myCommands.attackBtnRot, myCommands.attackBtnPos);
 }
 
@@ -449,6 +451,10 @@ void MeManager::DoAimAttackBtnDown() {
 // The player lets the aimed weapon shoot. Another weapon may be in his hand by now, and then nothing happens. The shot
 // goes out from where he stood when he aimed (myStartPos), as myAimPos was reckoned from there.
 void MeManager::DoAimAttackBtnUp() {
+  // On the keyboard one key attacks and shoots. It may have been pressed before the aiming began.
+  myCommands.attackBtnDown = false;
+  myCommands.attackRetry.Stop();
+
   auto* weapon = dynamic_cast<WeaponAim*>(HeldWeapon().get());
   if (!weapon) return;
   auto rot =

@@ -31,7 +31,7 @@ struct HideSkillBtnTrigger : BaseTrigger {
     Weak<SkillPanel> panel;
   } run;
   void OnTriggerStart() override;
-  void OnTriggerFadeout(float) override { OnTriggerEndBase(); }  // What fades out needs no buttons.
+  void OnTriggerFadeout(float) override { OnTriggerEndBase(); }  // The buttons are back before the effect is gone.
   void OnTriggerEnd() override { ChangeHideCounts(-1); }
   void ChangeHideCounts(int32_t by);
   TRIGGER(HideSkillBtnTrigger, BaseTrigger, myHideSwitchBtn, myHideThrowBtn, myHideWeaponBtn, myHideUniqueSkillBtn,

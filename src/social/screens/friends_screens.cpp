@@ -118,16 +118,17 @@ void FriendsUnit::Created() {
 }
 
 void FriendsUnit::Fill(const Ref<PlayerBriefInfo>& info, bool isFans) {
-  auto& friends = *FriendsManager::Instance();
   Show(info, isFans);
   if (myRedPoint) myRedPoint->Fill(info->Id);
-  Parts::Show(myRelationObj, friends.IsBothFollow(info->Id));
-  bool isFollowed = friends.IsFollower(info->Id);  // by the player
-  Parts::Show(myFollowBtn, !isFollowed && !IsMe());
+  Parts::Show(myRelationObj, FriendsManager::Instance()->IsBothFollow(info->Id));
 }
 
 void FriendsUnit::MarkIfAmong(const List<int32_t>& blockedIds) {
-  Parts::Show(myBlockedObj, blockedIds.contains(myPlayerInfo->Id));
+  bool isBlocked = blockedIds.contains(myPlayerInfo->Id);
+  Parts::Show(myBlockedObj, isBlocked);
+  // Who is blocked must be unblocked before the player can follow him.
+  bool isFollowed = FriendsManager::Instance()->IsFollower(myPlayerInfo->Id);
+  Parts::Show(myFollowBtn, !isFollowed && !isBlocked && !IsMe());
 }
 
 void FriendsUnit::Click() {
@@ -143,6 +144,8 @@ class FriendsList : public Component {
  public:
   void Enabled() override;
   void ShowUnits(const PlayerInfos& list, bool isFans);
+  // Fills the rows again, which stay in their order. Those whose player isn't in `newer` keep what they know of him.
+  void Refill(const PlayerInfos& newer, bool isFans);
   void RefreshText(int32_t page, int32_t maxPage) { myPageText->text = Format("{0}/{1}", page, maxPage); }
   COMPONENT(FriendsList, Component, myFriendUnitPrefab, myEmptyIcon, myPageText)
 
@@ -182,6 +185,15 @@ void FriendsList::ShowUnits(const PlayerInfos& list, bool isFans) {
   MarkBlocked();
 }
 
+void FriendsList::Refill(const PlayerInfos& newer, bool isFans) {
+  for (auto* row : node->GetAll<FriendsUnit>()) {
+    if (!row->myPlayerInfo) continue;
+    auto found = std::ranges::find(newer, row->myPlayerInfo->Id, [](auto& info) { return info->Id; });
+    row->Fill(found == newer.end() ? row->myPlayerInfo : *found, isFans);
+  }
+  MarkBlocked();
+}
+
 void FriendsPageControl::Created() {
   myPageDict = {{Follower, std::make_shared<FollowerPage>()},
                 {Fans, std::make_shared<FansPage>()},
@@ -216,12 +228,7 @@ void FriendsPageControl::Enabled() {
 // tap one.
 Routine FriendsPageControl::RefreshStatuses() {
   constexpr float kBetweenLooks = 5;  // seconds
-  auto refillRows = [this](const PlayerInfos& infos) {
-    for (auto* row : myFriendsList->node->GetAll<FriendsUnit>()) {
-      for (auto& info : infos)
-        if (row->myPlayerInfo && row->myPlayerInfo->Id == info->Id) row->Fill(info, myState == Fans);
-    }
-  };
+  auto refillRows = [this](const PlayerInfos& infos) { myFriendsList->Refill(infos, myState == Fans); };
   while (true) {
     co_await Seconds(kBetweenLooks);
     if (myState != Fans && myState != Stranger && myState != GuildMember) continue;
@@ -235,10 +242,7 @@ Routine FriendsPageControl::RefreshStatuses() {
 void FriendsPageControl::Changed(FriendState state) {
   if (!IsActive()) return;
   if (state == myState) return ShowFriends(myState, /*keepsSelected=*/true);
-  if (state != Both) return;
-  // Each list marks the players who follow each other. Its rows stay in their order.
-  for (auto* row : myFriendsList->node->GetAll<FriendsUnit>())
-    if (row->myPlayerInfo) row->Fill(row->myPlayerInfo, myState == Fans);
+  if (state == Both) myFriendsList->Refill({}, myState == Fans);  // Each list marks those who follow each other.
 }
 
 // `keepsSelected`: the list has changed by itself, so the selected player stays selected even if he stands on another
@@ -257,7 +261,9 @@ void FriendsPageControl::ShowFriends(FriendState state, bool keepsSelected) {
     // After the player has turned to another list or page, his selection lasts only if it is there.
     bool isLost = myAsksForOther && std::ranges::none_of(infos, isSelected);
     myAsksForOther = false;
-    SetSelectedPlayer(isLost ? nullptr : mySelectPlayer);
+    auto newer = std::ranges::find_if(infos, isSelected);
+    bool isRenamed = newer != infos.end() && (*newer)->Name != mySelectPlayer->Name;  // The conversation has his name.
+    SetSelectedPlayer(isLost ? nullptr : isRenamed ? *newer : mySelectPlayer);
   };
   page.mySortType = mySortType;
   // A page that was asked for before is dropped.

@@ -88,7 +88,7 @@ static std::string_view AnnouncementKey(const Team& team) {
 void AnnounceToGuild(const Team& team) {
   auto& player = Me();
   if (player.GuildId == 0) return;  // The player may have been removed from his guild meanwhile.
-  OperPlayerChatSendMessage::DoOperation(
+  OperPlayerChatSendMessage::SendQuietly(
       ChatChannelManager::GetGuildChannel(player.GuildId),
       LanguageManager::GetText(AnnouncementKey(team), team.Id, team.FindSeat(player.Id).row->Faction));
 }
@@ -115,7 +115,8 @@ Ptr<TeamPanel> ShowJoinedTeam() {
 void ConfirmTeamChange(int32_t teamId, int32_t inviterId, Callback<void()> join) {
   auto team = MeManager::MainTeam();
   bool staysInTeam = IsInTeamOrWithInviter(teamId, inviterId);
-  if (team && !staysInTeam && EndsForOthers(*team))
+  // His guild's match begins by itself, and without him if he leaves its team.
+  if (team && !staysInTeam && (EndsForOthers(*team) || team->GameType == GameListType::Guild))
     AskToLeave(*team, std::move(join), "msg_leave_team");
   else
     join();
