@@ -24,7 +24,9 @@ static auto Find(LocalServer& server, const Text& typed, auto isCandidate) {
     if (isCandidate(id) && MatchesSearch(key, id, player->Name)) found.push_back(&*player);
   std::ranges::stable_partition(
       found, [&](auto* player) { return ToText(player->Id) == key || player->Name.size() == key.size(); });
-  std::ranges::stable_partition(found, [&](auto* player) { return player->Name == key; });  // not "Ann" for "ann"
+  // Of those, the exact name comes before one that differs in capitals, and the id before all names.
+  std::ranges::stable_partition(found, [&](auto* player) { return player->Name == key; });
+  std::ranges::stable_partition(found, [&](auto* player) { return ToText(player->Id) == key; });
   found.resize(std::min(found.size(), kMostFound));
 
   auto rep = New<PlayerInfoGetResponse>();

@@ -24,8 +24,7 @@ bool RelationService::Follows(int32_t followerId, int32_t followedId) const {
   return followed && followed->contains(followedId);
 }
 bool RelationService::IsMereFan(int32_t fanId, int32_t playerId) const {
-  int32_t guildId = server->GetPlayer(playerId).GuildId;
-  bool isGuildMate = guildId > 0 && IsOfGuild(*server, fanId, guildId);
+  bool isGuildMate = IsOfGuild(*server, fanId, server->GetPlayer(playerId).GuildId);
   return Follows(fanId, playerId) && !Follows(playerId, fanId) && !isGuildMate;
 }
 bool RelationService::Blocks(int32_t blockerId, int32_t blockedId) const {

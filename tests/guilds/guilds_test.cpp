@@ -421,6 +421,8 @@ TEST_F(GuildLife, WhoGathersForAGuildsChallengeHasNoOtherOneOpen) {
   EXPECT_TRUE(cat.LastPush(MsgType::PLAYER_CHALLENGE_CANCELED));
   EXPECT_EQ(cat.SendRequest(ReqType::PLAYER_CHALLENGE_RESPONSE, Answer(true)).errCode,
             ErrCode::PLAYER_SOLO_CHALLENGE_CANCELED);
+  OperPlayerTeamCreate::DoOperation(1, GameListType::Ranking, -1, -1, 0);
+  EXPECT_TRUE(IsTold("PLAYER_IN_GUILD_TEAM"));
   EXPECT_TRUE(MeManager::MainTeam() && MeManager::MainTeam()->FindPlayerInfo(bob.id));
 }
 

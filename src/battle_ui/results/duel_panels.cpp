@@ -26,7 +26,11 @@ void FollowBtn::Created() {
 
 void FollowBtn::Init(int32_t playerId) {
   myPlayerId = playerId;
-  OperPlayerGetRelation::DoOperation(playerId, {this, [this](auto& relation) { ShowFollowed(relation.IsFollow); }});
+  auto show = [this](const PlayerGetRelationResponse& relation) {
+    ShowFollowed(relation.IsFollow);
+    if (relation.IsShield) Parts::Show(myFollowBtn, false);  // He must be unblocked first.
+  };
+  OperPlayerGetRelation::DoOperation(playerId, {this, show});
 }
 
 void FollowBtn::ShowFollowed(bool followed) {

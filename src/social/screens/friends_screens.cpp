@@ -228,7 +228,10 @@ void FriendsPageControl::Enabled() {
 // tap one.
 Routine FriendsPageControl::RefreshStatuses() {
   constexpr float kBetweenLooks = 5;  // seconds
-  auto refillRows = [this](const PlayerInfos& infos) { myFriendsList->Refill(infos, myState == Fans); };
+  auto refillRows = [this](const PlayerInfos& infos) {
+    myFriendsList->Refill(infos, myState == Fans);
+    RenameSelected(infos);
+  };
   while (true) {
     co_await Seconds(kBetweenLooks);
     if (myState != Fans && myState != Stranger && myState != GuildMember) continue;
@@ -261,14 +264,23 @@ void FriendsPageControl::ShowFriends(FriendState state, bool keepsSelected) {
     // After the player has turned to another list or page, his selection lasts only if it is there.
     bool isLost = myAsksForOther && std::ranges::none_of(infos, isSelected);
     myAsksForOther = false;
-    auto newer = std::ranges::find_if(infos, isSelected);
-    bool isRenamed = newer != infos.end() && (*newer)->Name != mySelectPlayer->Name;  // The conversation has his name.
-    SetSelectedPlayer(isLost ? nullptr : isRenamed ? *newer : mySelectPlayer);
+    SetSelectedPlayer(isLost ? nullptr : mySelectPlayer);
+    RenameSelected(infos);
   };
   page.mySortType = mySortType;
   // A page that was asked for before is dropped.
   page.GetCurrentPage({myShown.NewOwner(), show});
   myFriendsList->RefreshText(page.CurrentPage(), page.TotalPage());
+}
+
+// The open conversation shows the name of the selected player. It is filled anew only if he has taken another one, as
+// that leads the reader back to its end.
+void FriendsPageControl::RenameSelected(const PlayerInfos& newer) {
+  auto isRenamed = [this](auto& info) {
+    return mySelectPlayer && info->Id == mySelectPlayer->Id && info->Name != mySelectPlayer->Name;
+  };
+  auto renamed = std::ranges::find_if(newer, isRenamed);
+  if (renamed != newer.end()) SetSelectedPlayer(*renamed);
 }
 
 void FriendsPageControl::SetSelectedPlayer(const Ref<PlayerBriefInfo>& info) {

@@ -50,6 +50,7 @@ class FriendsPageControl : public Component {
  private:
   void Changed(FriendState state);
   Routine RefreshStatuses();
+  void RenameSelected(const PlayerInfos& newer);
 
   Weak<FriendsList> myFriendsList;
   Weak<Button> myPrevBtn, myNextBtn;

@@ -322,7 +322,9 @@ void EnterTeamIDPanel::ConfirmBtnClickHandler() {
   if (myInputField->GetText().empty()) return myBlinkTween->BeginPlay();
   auto teamId = ToNumber<int32_t>(myInputField->GetText());
   if (!teamId) return Prompts::Tell("team_id_error");
-  OperPlayerTeamJoin::DoOperation(*teamId, kAnyFaction, /*condition=*/nullptr, [] { ShowJoinedTeam(); });
+  ConfirmTeamChange(*teamId, /*inviterId=*/0, [id = *teamId] {
+    OperPlayerTeamJoin::DoOperation(id, kAnyFaction, /*condition=*/nullptr, [] { ShowJoinedTeam(); });
+  });
 }
 
 void TeamPlayerItem::Init(int32_t playerId) {

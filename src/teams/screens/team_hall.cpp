@@ -208,8 +208,12 @@ void TeamListPanelItem::Init(const Ref<TeamPublishInfoClient>& info) {
 void TeamListPanelItem::JoinBtnClickHandler() {
   if (!myInfo) return;
   // When the player leaves that team, he comes back to the hall.
-  OperPlayerTeamJoin::DoOperation(myInfo->TeamId, myInfo->Faction, /*condition=*/nullptr, [] {
+  auto joined = [] {
     if (auto panel = ShowJoinedTeam()) panel->myOpenTeamHallPanelOnClose = true;
+  };
+  // The row may show another team by the time of the player's answer.
+  ConfirmTeamChange(myInfo->TeamId, /*inviterId=*/0, [=, id = myInfo->TeamId, faction = myInfo->Faction] {
+    OperPlayerTeamJoin::DoOperation(id, faction, /*condition=*/nullptr, joined);
   });
 }
 
@@ -342,7 +346,10 @@ void TeamHallPanel::OnQuickJoinBtnClick() {
   auto condition = New<TeamPlayerGetPublishDataRequest>();
   condition->GameListTypes = TeamFilterSetting::mySetting.typeList;
   condition->GameClassIds = TeamFilterSetting::mySetting.classIdList;
-  OperPlayerTeamJoin::DoOperation(/*teamId=*/-1, kAnyFaction, condition, [] { ShowJoinedTeam(); });
+  constexpr int32_t kAnyTeam = -1;
+  ConfirmTeamChange(kAnyTeam, /*inviterId=*/0, [condition] {
+    OperPlayerTeamJoin::DoOperation(kAnyTeam, kAnyFaction, condition, [] { ShowJoinedTeam(); });
+  });
 }
 
 // ---- publishing
