@@ -10,6 +10,7 @@
 #include "sprays/qr_code_utils.h"
 #include "sprays/screens/share_panels.h"
 #include "sprays/share_manager.h"
+#include "teams/screens/invitations.h"
 #include "teams/team.h"
 #include "teams/team_manager.h"
 #include "teams/team_requests.h"
@@ -224,8 +225,10 @@ void QRCodeScanPanel::OnScanOut(QRCodeUtils::Code code) {
   // A code of any other type does nothing. A newer client may have made it.
   if (code.type == QRCodeType::Player) PlayerInfoPanel::Open(code.id);
   if (code.type == QRCodeType::Team) {
-    OperPlayerTeamJoin::DoOperation(code.id, kAnyFaction, /*condition=*/nullptr,
-                                    {TeamManager::Instance().get(), &TeamManager::JoinTeamSuccess});
+    ConfirmTeamChange(code.id, /*inviterId=*/0, [id = code.id] {
+      OperPlayerTeamJoin::DoOperation(id, kAnyFaction, /*condition=*/nullptr,
+                                      {TeamManager::Instance().get(), &TeamManager::JoinTeamSuccess});
+    });
   }
 }
 

@@ -21,8 +21,8 @@ void ShowTeamInLobby();
 // The player has joined a team: closes all windows and opens that of the team. Null if it isn't open yet, as when the
 // player comes from a match and the lobby has to load first.
 Ptr<TeamPanel> ShowJoinedTeam();
-// Runs `join`, which takes the player into the team with this id. If that ends his own team, in which others wait, he
-// is asked first. `inviterId` is 0 when he comes by himself.
+// Runs `join`, which takes the player into the team with this id. If that ends his own team, in which others wait, or
+// costs him his seat in his guild's match, he is asked first. `inviterId` is 0 when he comes by himself.
 void ConfirmTeamChange(int32_t teamId, int32_t inviterId, Callback<void()> join);
 // Writes a line in the chat of the player's guild. By a tap on it the other members join the team.
 void AnnounceToGuild(const Team& team);
