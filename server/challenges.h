@@ -20,6 +20,7 @@ class ChallengeService : public Service {
   void ChallengeGuild(Player& player, const IntArrayRequest& req);
   Ref<TeamResponse> Respond(Player& player, const IntBoolRequest& req);
   void Cancel(Player& player);
+  void WithdrawChallengeOf(int32_t challengerId);
 
   void Started() override;
   void PlayerConnected(Player& player, bool) override { Cancel(player); }  // His client has forgotten the challenge.
@@ -38,7 +39,6 @@ class ChallengeService : public Service {
   void SendAnswer(int32_t challengerId, const Challenge& challenge, bool isAccepted);
   Ref<Team> EndChallenge(int32_t challengerId, bool isAccepted);
   Ref<Team> GatherGuilds(int32_t challengerId, const Challenge& challenge);
-  void WithdrawChallengeOf(int32_t challengerId);
   void EndChallengesOfPlayersIn(sim::Match& match);
 
   Map<int32_t, Challenge> myOpen;  // by challenger

@@ -22,9 +22,9 @@ static auto Find(LocalServer& server, const Text& typed, auto isCandidate) {
   std::vector<const Player*> found;
   for (auto& [id, player] : server.Players())
     if (isCandidate(id) && MatchesSearch(key, id, player->Name)) found.push_back(&*player);
-  std::ranges::stable_partition(
-      found, [&](auto* player) { return ToText(player->Id) == key || player->Name.size() == key.size(); });
-  // Of those, the exact name comes before one that differs in capitals, and the id before all names.
+  // The player with this id comes first, then those with the whole text as their name: first the one who writes it
+  // exactly so, then those who differ in capitals.
+  std::ranges::stable_partition(found, [&](auto* player) { return player->Name.size() == key.size(); });
   std::ranges::stable_partition(found, [&](auto* player) { return player->Name == key; });
   std::ranges::stable_partition(found, [&](auto* player) { return ToText(player->Id) == key; });
   found.resize(std::min(found.size(), kMostFound));

@@ -5,6 +5,7 @@
 #include "model/game_entity_manager.h"
 #include "model/game_info.h"
 #include "server/account.h"
+#include "server/challenges.h"
 #include "server/game/match.h"
 #include "server/relations.h"
 #include "server/team_checks.h"
@@ -80,6 +81,8 @@ static auto Join(LocalServer& server, TeamService& teams, Player& player, const 
   bool isOfGuilds = team->GameType == GameListType::Guild;
   teams.AddPlayer(team, player, isOfGuilds ? RowOfOwnGuild(server, *team, player)->Faction : req.Faction);
   teams.leadersGuests.erase(player.Id);
+  // An answer to a challenge of his own would take the player out of his guild's team again.
+  if (isOfGuilds) server.Get<ChallengeService>().WithdrawChallengeOf(player.Id);
   return WithTeam<TeamResponse>(team);
 }
 ANSWER(PLAYER_TEAM_JOIN, Join)

@@ -28,7 +28,8 @@ void FollowBtn::Init(int32_t playerId) {
   myPlayerId = playerId;
   auto show = [this](const PlayerGetRelationResponse& relation) {
     ShowFollowed(relation.IsFollow);
-    if (relation.IsShield) Parts::Show(myFollowBtn, false);  // He must be unblocked first.
+    // Who is blocked must be unblocked before the player can follow him.
+    if (relation.IsShield) Parts::Show(myFollowBtn, false);
   };
   OperPlayerGetRelation::DoOperation(playerId, {this, show});
 }
