@@ -275,7 +275,8 @@ ANSWER(PLAYER_BUY_CHEST, BuyChest)
 
 // ---- for diamonds
 
-// A package costs only what the player doesn't have yet.
+// A package costs only what the player doesn't have yet. Its prices are for each item with all its pieces. TakeCurrency
+// refuses who can't pay.
 static auto BuyPackage(Player& player, const IntRequest& req) {
   auto package = CollectionPackageManager::GetInfo(req.Val);
   Require(bool(package));

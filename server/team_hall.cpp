@@ -112,7 +112,7 @@ ANSWER(PLAYER_TEAM_PUBLISH, PublishTeam)
 
 static auto GetPublishedIds(TeamService& teams, Player& player, const TeamPlayerGetPublishDataRequest& req) {
   auto rep = New<IntArrayResponse>();
-  rep->Val = Empty;
+  rep->Val = Empty;  // Without this a list without ids would be sent as null.
   for (auto& info : teams.FindPublished(player, req)) rep->Val.push_back(info->Team->Id);
   return rep;
 }

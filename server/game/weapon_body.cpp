@@ -212,7 +212,7 @@ void WeaponBody::Hop(const Fighter& from, Vector3 to) {
 // action WeaponArmed, see GiveTo.
 void WeaponBody::Throw(const Aim& aim, float lob) {
   constexpr float kThrowTime = 0.3f;  // seconds
-  auto& thrower = *lastOwner;         // A weapon that is thrown out of a net has no owner.
+  auto& thrower = *lastOwner;         // A weapon that is thrown out of a net has no owner; ThrowOrPickUp sets this one.
   thrower.Face(aim.rot);
   thrower.StartAction<ThrowWeaponActionEntity>(
       [&](auto& it) {

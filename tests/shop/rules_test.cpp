@@ -166,9 +166,9 @@ TEST_F(ShopRules, DrawsFollowTheRatesAndTheGuarantees) {
   EXPECT_NEAR(draw(4, 2000, [](auto&) { return true; }).hits, 1000, 150);
   EXPECT_EQ(draw(2, 2000, [](auto& item) { return item.Quality == CollectionQuality::Purple; }).longestWait, 20);
   EXPECT_GE(draw(31000, 40, [](auto& item) { return item.Id == 4006; }).hits, 1);
-  player.Level = 4;
+  player.Level = 0;
   EXPECT_EQ(draw(3, 500, isSkin).hits, 0);
-  player.Level = 5;
+  player.Level = 1;
   EXPECT_GT(draw(3, 500, isSkin).hits, 0);
 }
 

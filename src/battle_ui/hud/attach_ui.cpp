@@ -166,7 +166,7 @@ void AttachToCharacterUI::UpdateRoofHide(bool hide) {
 void AttachToCharacterUI::UpdateVisible() {
   if (!myCharacter) return;
   bool allowed = !myCharacter->IsHideAttachUI();
-  // While one of these actions runs, or he is below a roof, not even his own player sees his name.
+  // Nobody here sees his name while one of these holds. myHide and myRoofHide leave out those whom the player sees.
   bool away = myDisable || myAppear || myHide || myAimSkill || myRoofHide || mySkillTransfer || myAttachToOther;
   // These hide a character from others only: his own player still sees the name.
   bool unseen = MeManager::MainCharacter() != myCharacter && (!myCharacter->Visible() || myCovered);

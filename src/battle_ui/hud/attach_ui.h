@@ -87,10 +87,10 @@ class AttachToCharacterUI : public Component {
   // Some actions hide the character's name and bars as long as they run. Called at their beginning and end.
   void SetHideReason(BaseAction& action, bool running);
   Routine ShowTitle(float delayTime);
-  // Whether an action of that kind runs. Each of them hides name and bars.
+  // Whether an action of that kind runs, and hides name and bars. myHide counts for foes only.
   bool myCovered = false, myAppear = false, myDisable = false, myHide = false, myAimSkill = false;
   bool mySkillTransfer = false, myAttachToOther = false;
-  bool myRoofHide = false;  // the character is below a roof
+  bool myRoofHide = false;  // the character is below a roof, and the player's own isn't
   bool myShowingTitle = false;
   RoutineSlot ieShowTitle;
   Subscriptions mySubscriptions;

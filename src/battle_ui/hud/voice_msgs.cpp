@@ -89,6 +89,7 @@ void VoiceMsgItem::Init(VoiceMsgType type) {
   myBtn->OnClick.Add(this, [this, type] { OnItemClick(type); });
 }
 
+// Called once, when the match is there.
 void VoiceMsgUI::Init() {
   myBtn->OnClick.Add(this, [this] { MsgList->SetActive(!MsgList->IsActiveSelf()); });
   RefreshVoiceList();

@@ -122,6 +122,8 @@ void CelebrationCarnivalPanel::Build() {
   }
 }
 
+// Called when the page opens, and whenever something on it has changed. Each call replaces the Poll of the one before,
+// and the last one ends when the page is hidden.
 void CelebrationCarnivalPanel::RefreshImpl() {
   if (myRewarditems.empty()) Build();
   bool isTicketTimeOver = RefreshState();

@@ -177,7 +177,7 @@ void SoloChallengAcceptPanel::Answer(int32_t challengerId, bool accept) {
   auto answered = [=, this, close = Prompts::WindowCloser(*this)](const Ref<ResponseData>& rep, int32_t errCode) {
     if (errCode == 0) return;
     if (challengerId == myPlayerId) close();
-    ErrUtils::ShowBanWindow(errCode, rep);
+    ErrUtils::ShowBanWindow(errCode, rep);  // for all other errors, too: their usual text
   };
   OperPlayerSoloChallengeResponse::DoOperation(challengerId, /*accept=*/true, {this, answered});
 }

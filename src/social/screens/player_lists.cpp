@@ -155,7 +155,7 @@ void NearListPanel::Found(const PlayerGetLocationNearResponse& rep) {
     OperPlayerGetMultiRelation::DoOperation(
         ids, {myLoad.CurrentOwner(), [=, this](auto& followed) { Show(rows, followed); }});
   };
-  OperPlayerGetInfo::DoOperation(ids, {myLoad.CurrentOwner(), known});
+  OperPlayerGetInfo::DoOperation(ids, {myLoad.CurrentOwner(), known});  // gives them in the order of `ids`
 }
 
 void NearListPanel::Show(const Rows& rows, const List<int32_t>& followed) {
