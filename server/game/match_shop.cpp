@@ -38,7 +38,8 @@ int32_t Shop::CurrentGoods() const {
   return info.EntityIdList.HasIndex(index) ? info.EntityIdList[static_cast<size_t>(index)] : 0;
 }
 
-// Draws what a pad offers next: from a catalog of things that several pads share, or from its own list.
+// Draws what a pad offers next: from a catalog of things that several pads share, or from its own list. WeightPostfix
+// names the column of Config/entity_weight.csv by which the catalog is drawn.
 int32_t Shop::DrawGoods() const {
   auto* inType = dynamic_cast<const AutoStoreInTypeInfo*>(&info);
   if (inType && inType->Catalog > 0) return DrawFromCatalog(match, inType->Catalog, inType->WeightPostfix);

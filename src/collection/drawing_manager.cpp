@@ -12,6 +12,7 @@ void DrawingManager::Init() {
     // What the cost adds to the player's items is less than 0.
     for (auto& [type, amount] : drawing.Cost) drawing.CostAddDict[type] = -amount;
   });
+  // The item with the same id, whose table is loaded already, points to its drawing from now on.
   for (auto& [id, drawing] : sDrawings) CollectionManager::Attach(id, drawing);
 }
 Ptr<const DrawingInfo> DrawingManager::GetDrawingInfo(int32_t id) { return std::as_const(sDrawings).Find(id); }

@@ -120,13 +120,14 @@ void BagCellUI::MyBtn_OnDown(PointerEvent& press) {
   myBtn->myCancelSkillRegion->Show(press);
 }
 
-// A tap uses what the cell holds. What is dragged into the drop area is thrown away.
+// A tap uses what the cell holds. What is dragged into the drop area is thrown away: Canceled tells that a finger is
+// there, and Cancels that it is this one.
 void BagCellUI::MyBtn_OnUp(const PointerEvent& release) {
   Unselected();
   auto& dropArea = *myBtn->myCancelSkillRegion;
   if (!myBtn->IsDrag)
     OperBagClick::DoOperation(myIndex);  // The server refuses an empty cell, and the player isn't told of that.
-  else if (myClassId != 0 && dropArea.Canceled() && dropArea.Cancels(release))  // another finger may be in the area
+  else if (myClassId != 0 && dropArea.Canceled() && dropArea.Cancels(release))
     OperBagDrop::DoOperation(myIndex);
 }
 

@@ -86,7 +86,8 @@ void SelectSnowBallCountPanel::Throw() {
     if (errCode == 0 || errCode == ErrCode::SNOW_BALL_THROW_NOT_LINK) close();
   };
   myRequest.Run([&] {
-    // Only if the link breaks before the reply: the player's next record then tells whether the balls were thrown.
+    // This only counts if the link breaks before the reply: the player's next record then tells whether the balls were
+    // thrown, and closes the window.
     ItemParts::CloseWindowIfPaid(*this, myColId);
     OperSnowBallThrowBall::DoOperation(myCelId, myArea->x, myArea->y, SelectedCount(), {this, answered});
   });

@@ -174,7 +174,7 @@ void TeamSubMenu::ExchangeBtnClickHandler() {
   if (RefuseDuringMatch(*myTeamPanel->myTeam)) return myTeamPanel->CloseSubMenu();
   if (myItem->myPlayerInfo) {
     ShowSwitchMsg();
-    // The player reads each time that he has asked, but the same member isn't asked so often.
+    // The player reads each time that he has asked, but the same member isn't asked so often. The menu then stays open.
     int32_t memberId = myItem->myPlayerInfo->PlayerId;
     if (memberId == myAskedId && FrameTime::now - myLastSwitchTime < kAskInterval) return;
     myAskedId = memberId;
