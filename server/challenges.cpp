@@ -2,8 +2,6 @@
 
 #include "guilds/records.h"
 #include "server/account.h"
-#include "server/bans.h"
-#include "server/child_protection.h"
 #include "server/game/match.h"
 #include "server/guilds.h"
 #include "server/relations.h"
@@ -127,6 +125,7 @@ Ref<TeamResponse> ChallengeService::Respond(Player& player, const IntBoolRequest
     Require(server->Get<GameService>().ResumableClassId(player.Id) == 0, ErrCode::PLAYER_IN_GAME);
     auto& teams = server->Get<TeamService>();
     Require(!teams.IsBlockedByTournament(player.Id), ErrCode::PLAYER_IN_COMPETITION);
+    RequireNotGathering(teams, player);
     Require(!teams.IsBlockedByTournament(challengerId), ErrCode::TARGET_PLAYER_IN_COMPETITION);
     // The challenger may have been banned since he asked.
     bool isOfGuild = myOpen.at(challengerId).playersPerGuild > 0;

@@ -109,6 +109,7 @@ void Fighter::SetRobotControl(bool on) {
   // What the one before has begun with stick and buttons ends, as he can't end it any more.
   myHoldsAttackButton = false;
   myEarlyTap.reset();
+  myRetryAttackUntil = 0;
   myWaitingTap.reset();
   StopAtOnce();
   Mover().StopTurn();

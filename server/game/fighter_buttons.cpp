@@ -148,8 +148,8 @@ int32_t Fighter::ReleaseAttack(const Aim& aim, bool canceled) {
     if (canceled) return ErrCode::SKILL_CANCELED;
     if (myWaitingTap) return 0;  // He has tapped "switch", say, and doesn't mean this weapon. Or he taps twice to aim.
     return Tap([this, with = weapon] {
-      if (weapon != with || !AttackOnlyAims() || Doing(Type::Aim))
-        return 0;  // It aims with this weapon only, and once.
+      // It aims with this weapon only, and once.
+      if (weapon != with || !AttackOnlyAims() || Doing(Type::Aim)) return 0;
       if (!Can(Type::Aim)) return int32_t{ErrCode::ACTION_DISCARD};
       weapon->StartAiming();
       return 0;

@@ -423,6 +423,9 @@ TEST_F(GuildLife, WhoGathersForAGuildsChallengeHasNoOtherOneOpen) {
             ErrCode::PLAYER_SOLO_CHALLENGE_CANCELED);
   OperPlayerTeamCreate::DoOperation(1, GameListType::Ranking, -1, -1, 0);
   EXPECT_TRUE(IsTold("PLAYER_IN_GUILD_TEAM"));
+  cat.SendRequest(ReqType::PLAYER_CHALLENGE, List<int32_t>{13, Me().Id, 1});
+  Click("SoloChallengAcceptPanel/AcceptBtn");
+  Wait(0.5);
   EXPECT_TRUE(MeManager::MainTeam() && MeManager::MainTeam()->FindPlayerInfo(bob.id));
 }
 

@@ -227,8 +227,8 @@ void MyGameBall::ShowWinScreenAim() {
 
 // The ball bursts, and so does the gate of the side that has lost. The next round brings a new ball.
 void MyGameBall::OnMatchEnd(int32_t winner) {
-  if (auto messages = BattleMsgManager::Instance())
-    messages->ClearLines();  // Those that still wait would come too late.
+  // Messages that still wait would come too late.
+  if (auto messages = BattleMsgManager::Instance()) messages->ClearLines();
   if (myBall) {
     TriggerManager::ExecuteTrigger(myBallGoalTrigger, myBall->node);
     myBall->node->SetActive(false);

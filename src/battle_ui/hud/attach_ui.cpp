@@ -166,7 +166,8 @@ void AttachToCharacterUI::UpdateRoofHide(bool hide) {
 void AttachToCharacterUI::UpdateVisible() {
   if (!myCharacter) return;
   bool allowed = !myCharacter->IsHideAttachUI();
-  // Nobody here sees his name while one of these holds. myHide and myRoofHide leave out those whom the player sees.
+  // Each of these hides the name on this device. myHide is set for foes only, and myRoofHide only while the player's
+  // own character is alive and not below the same roof.
   bool away = myDisable || myAppear || myHide || myAimSkill || myRoofHide || mySkillTransfer || myAttachToOther;
   // These hide a character from others only: his own player still sees the name.
   bool unseen = MeManager::MainCharacter() != myCharacter && (!myCharacter->Visible() || myCovered);

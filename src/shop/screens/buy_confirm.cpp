@@ -309,7 +309,7 @@ bool BuyConfirmPanel::Buy(PlayerItemType currency) {
   }
   // A copy is called, since the callback may open this window for another item, which replaces the member.
   myRequest.Run([&] {
-    // Only if the link breaks before the reply: the player's next record then tells whether he has paid.
+    // If the link breaks before the reply, the player's next record tells whether he has paid. Then the window closes.
     ItemParts::CloseWindowIfPaid(*this, static_cast<int32_t>(currency));
     Confirm{myConfirmCallback}(currency, couponIndex, Prompts::WindowCloser(*this));
   });
@@ -335,7 +335,7 @@ void BuyChestConfirmPanel::Buy() {
     if (amount > 0) LobbyUIRoot::PopupRewardInQueue(ItemParts::SingleReward(static_cast<int32_t>(itemType), amount));
   };
   myRequest.Run([&] {
-    // Only if the link breaks before the reply: the player's next record then tells whether he has paid.
+    // If the link breaks before the reply, the player's next record tells whether he has paid. Then the window closes.
     if (!cost.empty()) ItemParts::CloseWindowIfPaid(*this, cost.begin()->first);
     OperBuyChest::DoOperation(myProductId, bought);
   });

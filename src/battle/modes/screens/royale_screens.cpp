@@ -261,10 +261,10 @@ void ChijiSideUI::Init() {
     auto mate = GameObjectManager::Find<MyCharacter>(player->CharacterId);
     if (!mate) continue;
     myFriendSideUI->myFollow = mate->node;
-    auto forgetFallen = [this] {
+    auto forgetFallen = [this, fallen = Weak<Node>(mate->node)] {
       auto royale = MeManager::MainGame().As<GameChijiRelive>();
       bool comesBack = royale && royale->Mode != ChijiReliveMode::Death;
-      if (!comesBack) myFriendSideUI->myFollow = nullptr;
+      if (!comesBack && myFriendSideUI->myFollow == fallen) myFriendSideUI->myFollow = nullptr;
     };
     mate->OnDie.Add(this, [=](MyCharacter*, MyGameObject*) { forgetFallen(); });
     if (IsDead(*mate->myCharacterEntity())) forgetFallen();
