@@ -43,7 +43,7 @@ void RobotsPlay(benchmark::State& state) {
   }
   double life = sums["life"];
   for (auto& [what, sum] : sums) {
-    if (what == "standing" || what == "armed" || what == "with a second weapon")
+    if (what == "standing" || what == "armed" || what == "with a second weapon" || what == "in another's place")
       state.counters[what] = sum / life;
     else if (!what.starts_with("skill"))
       state.counters[what] = sum / static_cast<double>(state.iterations());

@@ -109,6 +109,10 @@ class ChatService : public Service {
     Require(!req.Content.empty(), ErrCode::PLAYER_MESSAGE_NULL);
     // Private lines have no channel. The limit of the system's own one (GMChannel) holds for them.
     Require(ChatManager::CheckChatMessageLength(Channels::GMChannel, req.Content));
+    constexpr int64_t kPause = 500;  // ms; nobody types faster
+    auto& next = NextTime(player, Channels::GMChannel);
+    Require(next <= LocalServer::Now(), ErrCode::PLAYER_MESSAGE_COOL_DOWN);
+    next = LocalServer::Now() + kPause;
     if (CanAnswer(other.Id)) {  // He answers a moment later, if the two may still write then.
       auto write = [this, &relations, from = other.Id, &player, answer = AnswerTo(req.Content)] {
         if (CheckPrivate(relations, from, player) == 0) Write(from, player.Id, answer);

@@ -85,6 +85,7 @@ static bool IsGift(const Player& player, const PlayerCollectionData& entry) {
 // The items come to the other player by mail. The request lists them by their indexes in the bag.
 static void GiveItems(LocalServer& server, RelationService& relations, MailService& mails, Player& player,
                       const PlayerGiveRequest& req) {
+  RequireMayPassOn(player);
   bool isToHimself = server.GetPlayer(req.PlayerId).Id == player.Id;  // GetPlayer refuses an id that nobody has.
   Require(!req.Collections.empty() && !isToHimself, ErrCode::PLAYER_GIFT_EMPTY);
   Require(!relations.Blocks(req.PlayerId, player.Id), ErrCode::PLAYER_BE_SHIELD);

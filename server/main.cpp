@@ -51,10 +51,13 @@ int main(int count, char** words) try {
   for (auto& line : sim::FindVainNames()) LogUtils::Error("{}", line);
   server.newPlayersAreBeginners = !veteran;
   server.notesRequests = false;  // Only tests look at them.
-  // Without this setting the staff's password is the one in logins.h.
-  if (auto* password = std::getenv("ARENA_STAFF_PASSWORD")) server.logins.staffPassword = password;
   LogUtils::Info("local server: port {}, matches on {}, storage at {}", server.Port(), server.GamePort(),
                  server.Storage().Address());
+  auto* staffPassword = std::getenv("ARENA_STAFF_PASSWORD");
+  if (staffPassword && *staffPassword)
+    server.logins.SetStaffPasswordOfRun(staffPassword);
+  else
+    LogUtils::Info("local server: the staff's password is {}", server.logins.StaffPassword);
   while (!sHasEnded) {
     server.Update();
     std::this_thread::sleep_for(std::chrono::milliseconds(2));

@@ -25,8 +25,10 @@ static Ref<Player> Make(const Text& name, int32_t level, int32_t rank) {
   player->DataEndCount = level > 1 ? kMatchesPlayed : 0;
   int32_t stars = StarsOfRank(rank);
   player->SeasonMaxScore = stars;
-  player->ItemDict = {{PlayerItemType::Money, 20'000},
-                      {PlayerItemType::Diamond, 1'500},
+  // A newcomer begins with little, so that his second hero, who costs 5000 gold, is something to play for.
+  bool isNewcomer = level == 1;
+  player->ItemDict = {{PlayerItemType::Money, isNewcomer ? 300 : 20'000},
+                      {PlayerItemType::Diamond, isNewcomer ? 20 : 1'500},
                       {PlayerItemType::Score, stars},
                       {PlayerItemType::HideScore, stars},
                       {PlayerItemType::Exp, PlayerLevelManager::GetLevelExp(level)},

@@ -112,13 +112,14 @@ bool NewsService::TakeBack(int32_t playerId, int32_t msgType) {
 }
 
 // Takes items back out of the player's record. False when they aren't there as they were given: he has used them since,
-// or they have prolonged what was lent to him.
+// or they have prolonged what was lent to him. And false for an item with parameters of its own. Given anew, it would
+// have other options, and the player could break his link until he likes them; or he would keep for good what was lent.
 static bool TakeBackItems(Player& player, const RewardRows& rows, DCSourceOperate source) {
   Map<PlayerItemType, int32_t> counters;
   Map<int32_t, int32_t> entries;  // how many copies, by the entry's index
   for (auto& row : rows) {
     auto info = CollectionManager::GetCollectionInfo(row->Id);
-    if (row->OnlyParamChange) return false;
+    if (row->OnlyParamChange || !row->ParamDict.empty()) return false;
     if (row->Agiotage > 0)  // He had the item already, and got this in its place.
       counters[row->ItemType] += row->Agiotage;
     else if (info && info->CollectionType == CollectionType::PlayerItem)

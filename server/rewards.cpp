@@ -1,5 +1,6 @@
 #include "server/rewards.h"
 
+#include "collection/item_state.h"
 #include "collection/item_tables.h"
 #include "net/framed_connection.h"
 #include "progression/award_manager.h"
@@ -89,18 +90,25 @@ static Ref<ChestRewardData> RowFor(Player& player, const CollectionInfo& info, i
   return row;
 }
 
-// Whoever has as many keys as one can have gets gold in place of further ones.
-static std::pair<int32_t, int32_t> PaidOutIfFull(const Player& player, int32_t id, int32_t count) {
+// Gives gold in place of what would be of no use: keys to whoever has as many as one can have, and the trial card of a
+// hero to whoever owns him.
+static std::pair<int32_t, int32_t> PaidOutIfUseless(const Player& player, int32_t id, int32_t count) {
   constexpr int32_t kGoldPerKey = 10;
-  bool isFull = player.Key() >= Const::KEY_NO_GAIN;
-  if (!isFull || id != static_cast<int32_t>(PlayerItemType::Key) || count <= 0) return {id, count};
-  return {static_cast<int32_t>(PlayerItemType::Money), count * kGoldPerKey};
+  constexpr int32_t kGoldPerTrialCard = 300;
+  constexpr auto kGold = static_cast<int32_t>(PlayerItemType::Money);
+  if (count <= 0) return {id, count};
+  bool isKey = id == static_cast<int32_t>(PlayerItemType::Key);
+  if (isKey && player.Key() >= Const::KEY_NO_GAIN) return {kGold, count * kGoldPerKey};
+  auto info = CollectionManager::GetCollectionInfo(id);
+  bool isTrialCard = info && info->CollectionType == CollectionType::HeroExperienceCard;
+  if (isTrialCard && player.ExistCollection(info->CharacterId)) return {kGold, count * kGoldPerTrialCard};
+  return {id, count};
 }
 
 RewardRows Give(Player& player, const Reward& items, DCSourceOperate source) {
   RewardRows rows = Empty;
   for (auto& [promisedId, promisedCount] : items) {
-    auto [id, count] = PaidOutIfFull(player, promisedId, promisedCount);
+    auto [id, count] = PaidOutIfUseless(player, promisedId, promisedCount);
     auto info = CollectionManager::GetCollectionInfo(id);
     Require(bool(info));
     auto random = RandomRewardManager::GetInfo(id);
@@ -185,6 +193,11 @@ void TakeItems(Player& player, int32_t collectionId, int32_t count, DCSourceOper
   for (int32_t i = 0; i < count; ++i) player.RemoveCollection(collectionId, /*count=*/1, source);
 }
 
+void RequireMayPassOn(const Player& player) {
+  constexpr int32_t kMatches = 4;  // The lesson counts as two. The lobby shows friends and sprays only later.
+  Require(player.DataEndCount >= kMatches, ErrCode::PLAYER_FUNCTION_LIMIT);
+}
+
 void TakeStar(LocalServer& server, Player& player) {
   if (player.Score() <= Const::PROTECT_RANK_STAR) return;  // Beginners keep their first stars.
   auto msg = New<PlayerAwardMsg>();
@@ -244,16 +257,20 @@ static Ptr<const RewardPack> ChoosePack(Player& player, const RewardRule& rule) 
   return pack;
 }
 
-Reward DrawReward(Player& player, int32_t ruleId) {
+Reward DrawReward(Player& player, int32_t ruleId, const Reward& drawnBefore) {
   auto& rule = *RewardRuleManager::GetRewardRule(ruleId);       // by its Type a RewardRuleConfig or a RewardRule
   if (RandomUtils::Range(0.f, 1.f) >= rule.Percent) return {};  // Some rules give something only now and then.
   if (rule.Type == RewardRuleType::Config)
     return *RewardConfigManager::GetReward(static_cast<const RewardRuleConfig&>(rule).Selector.SelectByWeight());
   auto pack = ChoosePack(player, static_cast<const RewardRule&>(rule));
   if (!pack) return {};
-  Collections items;
-  for (auto& item : RewardRuleManager::GetCollectionListByPackage(pack->Name))
-    if (pack->FilterCollection(*item)) items.push_back(item);
+  Collections items, newItems;
+  for (auto& item : RewardRuleManager::GetCollectionListByPackage(pack->Name)) {
+    if (!pack->FilterCollection(*item)) continue;
+    items.push_back(item);
+    if (ItemState::CanReceive(player, *item) && !drawnBefore.contains(item->Id)) newItems.push_back(item);
+  }
+  if (!newItems.empty()) items = newItems;
   if (items.empty()) return {};
   // Range never returns its upper end, so MaxCount can come, too.
   return {{items[RandomUtils::Below(items.Count())]->Id, RandomUtils::Range(pack->MinCount, pack->MaxCount + 1)}};

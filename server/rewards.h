@@ -30,9 +30,13 @@ Ref<PlayerRewardResponse> RewardsReply(const RewardRows& rewards);
 // Both refuse the request when the player has too little. The client subtracts the same by itself, or must be told.
 void TakeCurrency(Player& player, PlayerItemType currency, int64_t amount, DCSourceOperate source);
 void TakeItems(Player& player, int32_t collectionId, int32_t count, DCSourceOperate source);
+// Refuses to let a player who has hardly played yet pass things or diamonds on to others. Else somebody could make new
+// accounts just for what each of them begins with.
+void RequireMayPassOn(const Player& player);
 // Takes a star for leaving a ranked match, which the lobby then shows to the player. The first few stars are safe.
 void TakeStar(LocalServer& server, Player& player);
 
 // One draw by a rule of the table of random rewards. Draws are counted, as some rules guarantee something after so
-// many. Nothing has been given yet, and the result may be empty.
-Reward DrawReward(Player& player, int32_t ruleId);
+// many. Nothing has been given yet, and the result may be empty. Items of which the player can't have a second one, and
+// those of `drawnBefore`, come only when the draw has no others.
+Reward DrawReward(Player& player, int32_t ruleId, const Reward& drawnBefore = Empty);

@@ -157,12 +157,14 @@ ANSWER(PLAYER_FEEDBACK, LogFeedback)
 static Ref<GSerializable> SendCode(LocalServer& server, const StringArrayRequest& req, Call& call) {
   constexpr size_t kPhone = 1;
   Require(req.List.size() > kPhone);
-  Text code = server.logins.CreateCode(req.List[kPhone]);
+  auto& phone = req.List[kPhone];
+  Require(ToNumber<uint64_t>(phone).has_value());  // Any other text could pass for a line of the server in its output.
+  Text code = server.logins.CreateCode(phone);
   if (code.empty()) {
     call.errCode = ErrCode::SMS_SEND_FAILED;
     return WithValue<StringResponse>("sms_too_soon");  // the key of a text
   }
-  LogUtils::Info("local server: the code for {} is {}", req.List[kPhone], code);
+  LogUtils::Info("local server: the code for {} is {}", phone, code);
   return New<ResponseData>();
 }
 ANSWER(SMS_SEND, SendCode)
@@ -173,7 +175,8 @@ static void Register(LocalServer& server, const AAAPhoneRegisterRequest& req) {
 ANSWER(AAA_PHONE_REGISTER, Register)
 
 static void ResetPassword(LocalServer& server, const AAAPhoneResetRequest& req) {
-  server.logins.ResetPassword(req.PhoneNo, req.Password, req.Code);
+  int32_t playerId = server.logins.ResetPassword(req.PhoneNo, req.Password, req.Code);
+  server.PutOut(playerId);  // Whoever is in his account may know only the old password.
 }
 ANSWER(AAA_PHONE_RESET, ResetPassword)
 

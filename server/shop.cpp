@@ -167,11 +167,12 @@ const ActivityUtil::Activities& ShopService::Activities() {
   return activities;
 }
 
-// An activity with a window opens it at each login. Only beginners are shown those, once they have finished a match.
+// An activity with a window opens it at each login. Only beginners are shown those, and not before the lobby shows its
+// first offers (Gifts.json).
 static auto GetActivities(Player& player) {
   constexpr int32_t kAdvancedLevel = 10;
-  bool hasFinishedMatch = player.DataEndCount > 0;
-  bool getsWindows = hasFinishedMatch && player.Level < kAdvancedLevel;
+  constexpr int32_t kMatchesBeforeOffers = 8;
+  bool getsWindows = player.DataEndCount >= kMatchesBeforeOffers && player.Level < kAdvancedLevel;
   auto rep = New<ActivityGetResponse>();
   for (auto& activity : ShopService::Activities()) {
     bool hasWindow = !activity->WindowName.empty();
@@ -207,13 +208,25 @@ static bool CanPay(const Player& player, const Reward& cost, int32_t times) {
       cost, [&](auto& entry) { return player.GetCollectionAmount(entry.first) >= entry.second * times; });
 }
 
+static void Add(Reward& sum, const Reward& more) {
+  for (auto& [id, count] : more) sum[id] += count;
+}
+
+// What is in a chest this time. Several of its rules may draw gold, which is then one sum, but none draws an item
+// again.
+static Reward DrawContent(Player& player, const ChestInfo& chest) {
+  Reward content = Empty;
+  for (int32_t rule : chest.RewardRules) Add(content, DrawReward(player, rule, content));
+  if (auto fixed = RewardConfigManager::GetReward(chest.RewardConfig)) Add(content, *fixed);
+  return content;
+}
+
 // Gives the content of a chest so many times. The client shows how many draws are left until some rewards are sure, so
 // it is told the counts.
 static RewardRows GiveContent(LocalServer& server, Player& player, const ChestInfo& chest, int32_t times) {
   RewardRows rewards = Empty;
   for (int32_t i = 0; i < times; ++i) {
-    for (int32_t rule : chest.RewardRules) Append(rewards, Give(player, DrawReward(player, rule), Source::ChestAward));
-    Append(rewards, GiveFixedReward(player, chest.RewardConfig, Source::ChestAward));
+    Append(rewards, Give(player, DrawContent(player, chest), Source::ChestAward));
     Append(rewards, GiveChestExtras(server, player, chest.Id));  // what seasonal events add
   }
 

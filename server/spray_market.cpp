@@ -2,6 +2,7 @@
 
 #include "core/to_number.h"
 #include "server/images.h"
+#include "server/rewards.h"
 #include "server/staff.h"
 #include "sprays/spray_score.h"
 
@@ -60,6 +61,7 @@ ANSWER(PLAYER_FETCH_SPRAY, FetchSpray)
 
 // The request names the spray, and the price that the player has seen.
 static auto BuySpray(LocalServer& server, SprayService& sprays, Player& player, const IntStringRequest& req) {
+  RequireMayPassOn(player);
   auto image = RequireOriginal(server, req.Str);
   Require(image->ForSale && image->PlayerId != player.Id && !player.HasBuySpray(req.Str),
           ErrCode::PLAYER_BUY_SPRAY_CLOSE);

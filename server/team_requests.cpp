@@ -121,6 +121,10 @@ static void Invite(LocalServer& server, TeamService& teams, RelationService& rel
   }
 
   if (leads) teams.leadersGuests[guest.Id] = team->Id;
+  constexpr int64_t kPause = 500;  // in ms; clients have the player wait for longer before he asks the same guest again
+  auto& lastTime = teams.invitationTimes[player.Id][guest.Id];
+  if (!LocalServer::HasPassedSince(lastTime, kPause)) return;  // The guest has just been asked.
+  lastTime = LocalServer::Now();
   auto msg = New<PlayerInviteJoinTeamMsg>();
   msg->TeamId = team->Id;
   msg->GameClassId = team->GameClassId;

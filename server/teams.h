@@ -64,6 +64,7 @@ class TeamService : public Service {
   void DropSeatRequestsOf(int32_t playerId);
   // By player: the team to which its leader has invited him. He may come once, even if the leader has blocked him.
   Map<int32_t, int32_t> leadersGuests;
+  Map<int32_t, Map<int32_t, int64_t>> invitationTimes;  // by the player who has invited, and his guest; only the last
 
   // Puts the team on the hall's list. Where each row has its leader, it is only his own row that is listed.
   void Publish(const Ref<Team>& team, const Player& leader, const TeamPlayerPublishRequest& req);

@@ -190,8 +190,9 @@ class TournamentService : public Service {
     return saved.Tops.at(req.Val);
   }
 
-  // Between two games the members of a team can vote for giving up. Whoever asks for the vote has agreed, and so do
-  // sample players. The request lists the operation, and for a vote that is cast whether the player agrees.
+  // Between two games the members of a team can vote for giving up. Whoever asks for the vote has agreed. The sample
+  // players vote last, and agree if all others have. The request lists the operation, and for a vote that is cast
+  // whether the player agrees.
   auto GiveUp(Player& player, const IntArrayRequest& req) {
     using Giveup = OperPlayerCompetitionGiveup;
     constexpr int64_t kTimeToSeeVotes = 3000;  // The result stands for so long once all have voted.
@@ -212,10 +213,15 @@ class TournamentService : public Service {
 
     Require(!team.vote->Votes.contains(player.Id), ErrCode::PLAYER_COMPETITION_TEAM_VOTE_DUPLICATE);
     bool agrees = operation == Giveup::kStartVote || req.ValArray[1] != 0;
-    team.vote->Votes[player.Id] = agrees;
-    for (int32_t id : team.players)
-      if (LocalServer::IsSamplePlayer(id)) team.vote->Votes[id] = true;
-    if (team.vote->Votes.size() == team.players.size()) team.vote->EndTime = LocalServer::Now() + kTimeToSeeVotes;
+    auto& votes = team.vote->Votes;
+    votes[player.Id] = agrees;
+    auto hasVoted = [&](int32_t id) { return LocalServer::IsSamplePlayer(id) || votes.contains(id); };
+    if (std::ranges::all_of(team.players, hasVoted)) {
+      bool allAgree = std::ranges::all_of(votes, [](auto& vote) { return vote.second; });
+      for (int32_t id : team.players)
+        if (LocalServer::IsSamplePlayer(id)) votes[id] = allAgree;
+      team.vote->EndTime = LocalServer::Now() + kTimeToSeeVotes;
+    }
 
     auto msg = New<CompGiveupVoteInfoMsg>();
     msg->Info = team.vote;

@@ -26,6 +26,7 @@ Text AddComment(LVGameInfo& match, const Player& viewer, const Text& text, int32
 
 void GiveVouchers(MailService& mails, const LVGameInfo& match, Player& viewer, int32_t toPlayerId,
                   const Vouchers& vouchers) {
+  RequireMayPassOn(viewer);
   Require(match.IsPlayerInGame(toPlayerId), ErrCode::LIVE_OR_VIDEO_TOPLAYER_NOT_IN_GAME);
   Require(!vouchers.empty());
   for (auto& [id, count] : vouchers) {

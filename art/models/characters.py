@@ -1,29 +1,33 @@
 """The four heroes, their skins, and the monsters. A skin is other colours and another hat."""
 
 
-def character(class_id, head, hand, foot, wide=0.5, scale=1):
-    """`head` is all of the body, counted from 0.15 above the ground."""
+def character(class_id, head, hand, foot, wide=0.5, scale=1, arrow=1.1):
+    """`head` is all of the body, counted from 0.15 above the ground. What hangs on his back is as much larger as he is wider.
+    `arrow` is how high one sticks in him: on his axis, as it comes from any side."""
     def arm(name, side):
         grip = node('Weapon_' + name, at=(0, 0, 0.03), turn=(-35, 20 * side, 0))
         return node('Arm' + name, node('Hand' + name, hand(side), grip, at=((wide + 0.1) * side, 0, 0.12)), at=(0, 0.42, 0))
     model(f'Character/{class_id}', thing(
         'Model',
         node('Hip',
-             node('Body', node('Head', head, BoneScaler={}), arm('R', 1), arm('L', -1),
-                  node('Back', at=(0, 0.55, -wide)), node('CatchCharacterSlot', at=(0, 1.4, 0)), at=(0, -0.45, 0)),
+             node('Body', node('Head', head, node('ArrowSlot', at=(0, arrow, 0)), BoneScaler={}), arm('R', 1), arm('L', -1),
+                  node('Back', at=(0, 0.55, -wide), scale=wide / 0.5), node('CatchCharacterSlot', at=(0, 1.4, 0)), at=(0, -0.45, 0)),
              [node('Foot' + name, foot(side), at=(wide * 0.48 * side, -0.51, 0.06)) for name, side in (('R', 1), ('L', -1))],
              at=(0, 0.6 * scale, 0), scale=scale),
         Animator={'table': 'Bundles/Models/Poses/Fellow'}))
 
 
 def eyes(y, z, apart, brow):
+    """With the lids: dark arcs, which wait inside the head until the eyes are shut."""
     def eye(side):
         x = apart * side
         return [spot(INK, (x, 0, -0.012), (0.29, 0.34, 0.13), (-12, 18 * side, 0)),
                 spot(WHITE, (x, 0.003, 0.008), (0.245, 0.295, 0.13), (-12, 18 * side, 0)),
-                spot(INK, (x - 0.012 * side, -0.005, 0.056), (0.155, 0.185, 0.06)), spot(WHITE, (x + 0.02, 0.045, 0.082), (0.06, 0.065, 0.03)),
-                node('Brow' + ('R' if side > 0 else 'L'), spot(INK, ZERO, (0.25, 0.075, 0.1), (0, 20 * side, brow * side)), at=(x, 0.215, -0.05))]
-    return node('Eyes', both(eye), at=(0, y, z))
+                spot(INK, (x - 0.012 * side, -0.005, 0.056), (0.155, 0.185, 0.06)), spot(WHITE, (x + 0.02, 0.045, 0.082), (0.06, 0.065, 0.03))]
+    def line(side):
+        return node('Brow' + ('R' if side > 0 else 'L'), spot(INK, ZERO, (0.25, 0.075, 0.1), (0, 20 * side, brow * side)), at=(apart * side, 0.215, -0.05))
+    return [node('Eyes', both(eye), at=(0, y, z)), node('Brows', both(line), at=(0, y, z)),
+            node('Lids', both(lambda side: hoop(INK, (apart * side, 0.02, 0), (0.22, 0.16, 0.22), (50, 18 * side, 0), outline=False)), at=(0, y, z - 0.12))]
 
 
 def mouth(y, z, width):
@@ -36,7 +40,7 @@ def hero(class_id, color, shoes, hat, wide=0.5, brow=0, smile=0.34, more=[]):
     front = wide * 0.92
     light, blush = mixed(color, WHITE, 0.32), mixed(color, '#F0405A', 0.5)
     character(class_id,
-              [ball(color, (0, 0.55, 0), (wide * 2, 1.12, front * 2)), eyes(0.68, front - 0.06, 0.175, brow),
+              [ball(color, (0, 0.55, 0), (wide * 2, 1.12, front * 2)), *eyes(0.68, front - 0.06, 0.175, brow),
                *both(lambda side: spot(blush, (0.66 * wide * side, 0.44, 0.7 * front), (0.17, 0.11, 0.06), (8, 42 * side, 0))),
                spot(light, (0.66 * wide, 0.74, 0.59 * front), (0.08, 0.4, 0.1), (-22, 46, -10)),
                mouth(0.37, front - 0.04, smile), node('Hat', hat, at=(0, 0.96, -0.04), turn=(-12, 0, 0))] + more,
@@ -90,9 +94,9 @@ def crab(class_id, color, scale, hat=[]):
     def claw(side):
         return [ball(color, (0.1 * side, 0.1, 0.2), (0.34, 0.3, 0.5)), cone(CREAM, (0.02 * side, 0.1, 0.52), (0.14, 0.26, 0.14), ALONG),
                 cone(CREAM, (0.18 * side, 0.1, 0.52), (0.14, 0.26, 0.14), ALONG)]
-    character(class_id, [ball(color, (0, 0.35, 0), (1.2, 0.72, 0.95)), eyes(0.74, 0.3, 0.18, 25), mouth(0.35, 0.45, 0.3)] +
+    character(class_id, [ball(color, (0, 0.35, 0), (1.2, 0.72, 0.95)), *eyes(0.74, 0.3, 0.18, 25), mouth(0.35, 0.45, 0.3)] +
               both(lambda side: ball(color, (0.18 * side, 0.72, 0.22), (0.32, 0.4, 0.24))) + hat, claw,
-              lambda side: [pill(color, (0.25 * side, 0.08, z), (0.13, 0.46, 0.13), (0, 0, 50 * side)) for z in (-0.25, 0, 0.22)], 0.58, scale)
+              lambda side: [pill(color, (0.25 * side, 0.08, z), (0.13, 0.46, 0.13), (0, 0, 50 * side)) for z in (-0.25, 0, 0.22)], 0.58, scale, arrow=0.95 if hat else 0.72)
 
 
 crab(900, RED, 2.2, [rod(GOLD, (0, 0.78, -0.12), (0.44, 0.2, 0.44))] +

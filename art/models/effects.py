@@ -67,6 +67,13 @@ def slash(color, width, seconds):
                   at=(0, 0.6, 0), scale=width, MeshRenderer=flat('slash', color))
 
 
+def cut(color, width, seconds):
+    """An arc whose bright end goes with a blade, from the right to the left."""
+    return moving({'rotation': [[0, [0, 175, 0]], [seconds * 0.5, ZERO], [seconds, [0, -8, 0]]],
+                   'MeshRenderer.color': [[0, color + '60'], [seconds * 0.25, color], [seconds * 0.55, color], [seconds, color + '00']]},
+                  at=(0, 0.55, 0), scale=(-width, 1, width), MeshRenderer=flat('slash', color))
+
+
 def trail(color, width, seconds, at=ZERO):
     return node('Trail', at=at, TrailRenderer={'time': seconds, 'startWidth': width, 'endWidth': 0, 'startColor': color, 'endColor': color + '00'},
                 TrailReset={'myTrail': '.'})
@@ -106,7 +113,9 @@ effect('Blast', wave(ORANGE, 14, 0.7), flash('pow', WHITE, 8, 0.4, at=(0, 1.2, 0
 
 # ---- attacks, from the feet
 effect('Punch', node('Ahead', slash('#FF7A45', 2.7, 0.26), at=(0, 0, 0.3)))
-effect('Swing', slash('#E6F8FF', 3.2, 0.25))
+effect('Swing', cut('#E6F8FF', 3.5, 0.22))
+effect('WhirledBlade', moving({'MeshRenderer.color': [[0.2, '#E6F8FF'], [0.36, '#E6F8FF00']]}, at=(0, 0.55, 0), scale=3.5, MeshRenderer=flat('slash', '#E6F8FF')))
+effect('Pound', node('Ahead', wave(GOLD, 3.2, 0.35), dust(8, 0.7, 3.6), burst('star', WHITE, 4, 0.34, 0.5, 5, angle=50, gravity=14), at=(0, 0, 1.7)))
 effect('HeavySwing', slash(GOLD, 4.2, 0.35), burst('spark', GOLD, 8, 0.4, 0.35, 6, angle=50, turn=ZERO, at=(0, 0.6, 0.8)))
 effect('Whirl', spin(0.35, [node('Arc', turn=(0, turn, 0), scale=3.8, MeshRenderer=flat('slash', '#E6F8FF')) for turn in (0, 180)], at=(0, 0.6, 0)),
        stream('puff', DUST, 16, 0.5, 0.45, 3.5, SWELL, angle=88, at=(0, 0.1, 0)))
@@ -160,6 +169,9 @@ effect('Rage', spin(2, node('Pool', scale=1.7, MeshRenderer=flat('wave', RED)), 
 # ---- coming and going, from the feet
 effect('Death', dust(9, 0.8, 2.6, WHITE), burst('star', WHITE, 8, 0.45, 0.75, 7, angle=50, gravity=13, at=(0, 0.6, 0)))
 effect('Kill', wave(RED, 3.5, 0.4))
+# As wide as the blast of a firecracker.
+effect('BlastArea', node('Edge', at=(0, 0.05, 0), scale=4.8, MeshRenderer=flat('wave', RED)),
+       moving({'scale': [[0, 1], [0.5, 4.8]]}, loop=True, at=(0, 0.06, 0), MeshRenderer=flat('wave', RED)))
 effect('WonStar', halo('star', WHITE, 1.5), trail(GOLD, 0.7, 0.3))
 effect('Appear', wave(SKY, 3, 0.5), flash('glow', '#3080C0', 2.4, 0.5, at=(0, 0.6, 0)), burst('spark', WHITE, 14, 0.42, 0.7, 4, POP, angle=8, radius=0.65))
 effect('Lands', wave('#FFF6DC', 1.7, 0.3), dust(5, 0.6, 2.6))
@@ -174,7 +186,7 @@ effect('Glint', burst('spark', '#FFF2A8', 3, 0.3, 0.35, 2, POP, at=(0, 0.5, 0)))
 effect('Buff', wave(PINK, 2, 0.4), burst('heart', WHITE, 4, 0.4, 0.7, 2.2, POP, angle=20, radius=0.4, at=(0, 0.5, 0)))
 effect('LevelUp', wave(GOLD, 3, 0.5), burst('up', GOLD, 7, 0.55, 0.8, 3.2, POP, angle=4, radius=0.6, at=(0, 0.3, 0)))
 effect('Call', flash('wave', SKY, 1.1, 0.35, [0.3, 1], at=(0, 1.9, 0)), flash('wave', WHITE, 1.8, 0.6, [0.2, 1, 0], at=(0, 1.9, 0)))
-effect('Waiting', moving({'scale': [[0, 1.2], [0.7, 1.45], [1.4, 1.2]]}, loop=True, at=(0, 0.05, 0), MeshRenderer=flat('wave', '#FFF2A8')),
+effect('Waiting', moving({'scale': [[0, 1.2], [0.7, 1.45], [1.4, 1.2]]}, loop=True, at=(0, 0.05, 0), MeshRenderer=flat('wave', '#FFF2A860')),
        rising('spark', WHITE, 2.5, 0.3, 0.7))
 
 

@@ -3,8 +3,9 @@
 CHANNELS = {
     'hop': ('Hip:position', ZERO), 'turn': ('Hip:rotation', ZERO), 'jolt': ('Hip:scale', 1, squashed),
     'lean': ('Hip/Body:rotation', ZERO), 'tall': ('Hip/Body:scale', 1, squashed),
-    'eyes': ('Hip/Body/Head/Eyes:scale', 1, lambda open: (max(1, open), open, 1)),
-    'browR': ('Hip/Body/Head/Eyes/BrowR:rotation', ZERO), 'browL': ('Hip/Body/Head/Eyes/BrowL:rotation', ZERO),
+    'eyes': ('Hip/Body/Head/Eyes:scale', 1, lambda open: (max(1, open), open, 1)), 'sunk': ('Hip/Body/Head/Eyes:position', ZERO),
+    'brows': ('Hip/Body/Head/Brows:position', ZERO), 'lids': ('Hip/Body/Head/Lids:position', ZERO),
+    'browR': ('Hip/Body/Head/Brows/BrowR:rotation', ZERO), 'browL': ('Hip/Body/Head/Brows/BrowL:rotation', ZERO),
     'mouth': ('Hip/Body/Head/Mouth:scale', 1, lambda open: (1, open, 1)),
     'armR': ('Hip/Body/ArmR:rotation', ZERO), 'armL': ('Hip/Body/ArmL:rotation', ZERO),
     'right': ('Hip/Body/ArmR:position', ZERO), 'left': ('Hip/Body/ArmL:position', ZERO),
@@ -14,8 +15,11 @@ CHANNELS = {
 UP = dict(right=(-0.1, 0.8, 0), left=(0.1, 0.8, 0))
 WIDE = dict(right=(0.15, 0.35, 0), left=(-0.15, 0.35, 0))
 AIMING = dict(armR=(35, -20, 0), right=(-0.3, 0.1, 0.25), left=(0.5, 0, 0.45))
-FRIGHT = dict(eyes=1.3, mouth=1.8)
-CROUCHED = dict(tall=0.7, eyes=0.6)
+SHUT = dict(eyes=0.08, sunk=(0, 0, -0.2), lids=(0, 0, 0.11))  # The lids come out of the head, and the eyes go into it.
+FRIGHT = dict(eyes=1.3, brows=(0, 0.07, 0), mouth=1.8)
+CROUCHED = dict(tall=0.7, eyes=0.6, brows=(0, -0.07, 0))
+# The barrel hangs on his hip, 0.55 ahead. Nobody sees him while he hides in it, so he steps back until it stands over his place.
+COVERED = dict(hop=(0, -0.55, -0.55))
 SEATED = dict(hop=(0, -0.12, 0), footR=(0.05, 0.22, 0.3), footL=(-0.05, 0.22, 0.3), right=(-0.12, 0.16, 0.36), left=(0.12, 0.16, 0.36))
 SORROW = dict(eyes=0.9, mouth=-0.85, browR=(0, 0, -34), browL=(0, 0, 34))  # the mouth upside down
 
@@ -65,7 +69,7 @@ def swimming(*next):
 
 def dying(x, z, height=0.9):
     """Flies up and lands on its back, face or side."""
-    down = dict(hop=(0, -0.15, 0), turn=(x, 0, z), eyes=0.1, mouth=0.5, **WIDE)
+    down = dict(hop=(0, -0.15, 0), turn=(x, 0, z), mouth=0.5, **SHUT, **WIDE)
     return state(CHANNELS, {0: dict(tall=0.7, **FRIGHT),
                             0.22: dict(hop=(0, height, 0), turn=(x * 0.7, 0, z * 0.7), tall=1.25, **FRIGHT, **UP),
                             0.45: {**down, 'tall': 1.2}, 0.56: {**down, 'hop': (0, 0.1, 0)}, 0.7: down},
@@ -99,8 +103,8 @@ def struggling(*next):
 
 def flinch(height, side):
     """The blow holds him for a moment before he springs up again."""
-    hurt = dict(jolt=height, lean=(0, 0, 8 * side), eyes=0.1, mouth=1.6)
-    return state(CHANNELS, {0: hurt, 0.08: hurt, 0.18: dict(jolt=2 - height, lean=(0, 0, -4 * side), eyes=0.1), 0.32: {}},
+    hurt = dict(jolt=height, lean=(0, 0, 8 * side), mouth=1.6, **SHUT)
+    return state(CHANNELS, {0: hurt, 0.08: hurt, 0.18: dict(jolt=2 - height, lean=(0, 0, -4 * side), **SHUT), 0.32: {}},
                  next=[go('none', fade=0)])
 
 
@@ -145,7 +149,7 @@ STATES = {
                            go('idle', 'weapon>49.5'),
                            tall=0.88, **FRIGHT),
     'run': running(), 'run_back': running((-10, 0, 0)), 'run_left': running((0, 0, 12)), 'run_right': running((0, 0, -12)),
-    **runs('gun', **AIMING), **runs('box', **UP), **runs('scared', **UP, **FRIGHT), **runs('covered', **CROUCHED),
+    **runs('gun', **AIMING), **runs('box', **UP), **runs('scared', **UP, **FRIGHT), **runs('covered', **COVERED),
     'run_celebrate': running(mouth=1.8, **UP),
     'throw': once({0: dict(right=(0, 0.5, -0.4), lean=(-18, 35, 0), tall=1.12),
                    0.12: dict(right=(-0.3, 0.4, 0.7), armR=(20, 0, 0), lean=(26, -25, 0), tall=0.88, footR=(0, 0.2, -0.3), mouth=1.6),
@@ -157,10 +161,11 @@ STATES = {
     'gun': loop({0: dict(footR=(0, 0.08, 0)), 0.12: dict(footL=(0, 0.08, 0)), 0.24: {}}, go('idle', '!gun'),
                 held=dict(turn=(70, 0, 0), hop=(0, 0.35, 0), right=(-0.1, 0.75, 0.1), left=(0.1, 0.75, 0.1), **FRIGHT)),
     'switch': once({0: {}, 0.1: dict(right=(-0.2, 0.1, -0.45), lean=(0, 25, 0)), 0.25: {}}),
-    'roll': {**whirl('turn', (1, 0, 0), 0.4, tall=0.85, eyes=0.1), 'next': [go('run', 'run', atEnd=True), go('idle', fade=0)]},
+    'roll': {**whirl('turn', (1, 0, 0), 0.4, tall=0.85, **SHUT), 'next': [go('run', 'run', atEnd=True), go('idle', fade=0)]},
     'stun': loop({time * 0.22: dict(lean=lean) for time, lean in enumerate([(14, 0, 0), (0, 0, 14), (-14, 0, 0), (0, 0, -14), ZERO])},
                  held=dict(eyes=0.45, mouth=0.5, tall=0.92)),
-    'cover': state(CHANNELS, {0: {}, 0.15: dict(tall=0.7, eyes=0.6)}, next=[go('idle', 'weapon<15.5', atEnd=True)]),
+    'cover': state(CHANNELS, {0: {}, 0.08: dict(hop=(0, 0.25, -0.3)), 0.18: COVERED}, next=[go('idle', 'weapon<15.5', atEnd=True)]),
+    'idle_covered': loop({0: {}, 0.5: dict(jolt=1.03), 1: {}}, go('run', 'run'), go('idle', 'weapon<15.5'), go('idle', 'weapon>16.5'), held=COVERED),
     'catched': struggling(go('idle', '!catched')),
     'fall': struggling(go('idle', '!fall')),
     'float': swaying(lambda side: dict(turn=(10 * side, 0, 14 * side), hop=(0, 0.08 * side, 0)), 1.6, go('idle', '!float'),
@@ -179,6 +184,12 @@ STATES = {
                    for time, side in enumerate([0, 1, 0, -1, 0])}, held=dict(mouth=1.5)),
 }
 
+LIFTED = dict(armR=(-70, -20, 0), right=(-0.4, 0.75, 0), left=(0.4, 0.75, 0), lean=(-16, 0, 0), tall=1.14)
+SLAMMED = dict(armR=(16, -20, 0), right=(-0.45, 0, 0.5), left=(0.4, -0.05, 0.5), lean=(20, 0, 0), tall=0.9, fistR=1.35, mouth=1.7)
+OUTWARDS = dict(armR=(30, 50, 0), left=(-0.2, 0.2, 0), mouth=1.7)
+PUSHED = dict(armR=(0, -20, 0), right=(-0.5, 0, 0.62), left=(0.35, 0, 0.6), lean=(10, 0, 0), tall=1.05, fistR=1.4, mouth=1.7)
+STABBED = dict(armR=(24, -20, 0), right=(-0.42, 0.02, 0.28), lean=(10, 0, 0), reach=(0, 0, 0.1), mouth=1.7)
+
 # What the upper body does while the legs stand or run.
 BLOWS = {
     'none': {},
@@ -189,6 +200,21 @@ BLOWS = {
     'attack2': blow({0: {}, 0.1: dict(armR=(22, 65, 0), lean=(-6, 40, 0), tall=0.9),
                      0.2: dict(armR=(22, -55, 0), right=(0, 0.1, 0.35), lean=(14, -45, 0), tall=1.1, reach=(0, 0, 0.2), fistR=1.4, mouth=1.7),
                      0.34: dict(armR=(22, -60, 0), lean=(8, -45, 0), reach=(0, 0, 0.15), fistR=1.3), 0.5: {}}),
+    # The hammer is lifted over the head by both hands, and falls straight down: it lands after 0.3 s.
+    'slam': blow({0: {}, 0.14: LIFTED, 0.24: {**LIFTED, 'lean': (-24, 0, 0), 'tall': 1.2}, 0.3: SLAMMED, 0.44: SLAMMED, 0.62: {}}),
+    # The blade cuts level from the right to the left: it is ahead after 0.12 s.
+    'slash': blow({0: {}, 0.04: dict(armR=(30, 56, 0), lean=(0, 34, 0)),
+                   0.18: dict(armR=(30, -92, 0), lean=(6, -34, 0), fistR=1.15, mouth=1.7), 0.27: dict(armR=(30, -96, 0), lean=(6, -34, 0), fistR=1.1, mouth=1.7), 0.4: {}}),
+    # He turns round once, and the blade stands out from him.
+    'whirl': blow({0: {}, 0.04: OUTWARDS, 0.28: OUTWARDS, 0.4: {}}),
+    # The net dives from his side to the ground ahead, where it is after 0.2 s, and lifts what is in it.
+    'scoop': blow({0: {}, 0.09: dict(armR=(52, 60, 0), lean=(0, 30, 0), tall=0.95),
+                   0.2: dict(armR=(42, -20, 0), right=(-0.25, 0.1, 0.3), lean=(10, -8, 0), tall=0.9, mouth=1.7),
+                   0.34: dict(armR=(-25, -20, 0), right=(-0.25, 0.5, 0.3), lean=(-14, -8, 0), tall=1.12, mouth=1.7), 0.5: {}}),
+    # Both hands thrust the lid ahead: it is out after 0.15 s.
+    'push': blow({0: {}, 0.06: dict(armR=(0, -20, 0), right=(-0.4, 0, 0.1), lean=(-12, 0, 0), tall=0.9), 0.13: PUSHED, 0.28: PUSHED, 0.42: {}}),
+    # The needle goes straight ahead, and is out after 0.14 s.
+    'stab': blow({0: {}, 0.06: dict(armR=(32, -20, 0), right=(-0.1, 0.05, -0.45), lean=(-8, 26, 0)), 0.13: STABBED, 0.28: STABBED, 0.42: {}}),
     'shoot': blow({0: AIMING, 0.05: {**AIMING, 'armR': (12, -20, 0), 'right': (-0.3, 0.15, 0.05), 'lean': (-12, 0, 0), 'tall': 0.9},
                    0.3: AIMING}),
     'skill': blow({0: {}, 0.15: dict(tall=0.68, eyes=0.4), 0.35: dict(hop=(0, 0.8, 0), tall=1.25, armR=(-70, 0, 0), mouth=1.8, **UP),
@@ -206,7 +232,7 @@ STATES['extra_animation_1200'] = {**STATES['dance'], 'next': [go('run', 'run')],
                                                  {'myTriggerPrefab': '@Bundles/Prefabs/Trigger/Common/Dance'}}}
 # Standing, he takes the stance that goes with what he holds; the tests run from the highest down.
 STATES['idle']['next'] += [go('idle_gun', 'weapon>59.5'), go('idle_scared', 'weapon>48.5'), go('idle_ride', 'weapon>39.5'),
-                           go('idle_swim', 'weapon>26.5'),
+                           go('idle_swim', 'weapon>26.5'), go('idle_covered', 'weapon>15.5'),
                            go('idle_box', 'weapon<-0.5')]
 
 model('Poses/Fellow', {
@@ -222,7 +248,7 @@ model('Poses/Fellow', {
         # They blink whatever else they do.
         {'states': {state: made for i, seconds in enumerate((3.4, 5.3, 4.1)) for state, made in (
             (f'open{i}', {'length': seconds, 'next': [go(f'shut{i}', fade=0.05, atEnd=True)]}),
-            (f'shut{i}', state_of(dict(eyes=0.08), 0.06, go(f'open{(i + 1) % 3}', fade=0.05, atEnd=True))))}},
+            (f'shut{i}', state_of(SHUT, 0.06, go(f'open{(i + 1) % 3}', fade=0.05, atEnd=True))))}},
         {'name': 'Blows', 'states': BLOWS},
         {'name': 'Recoils', 'states': {'none': {}, 'fromFront': recoil(0, -1), 'fromBack': recoil(0, 1),
                                        'fromRight': recoil(-1, 0), 'fromLeft': recoil(1, 0)}},

@@ -36,6 +36,13 @@ model('Weapon/332', thing('Model', ball(WHITE, ZERO, 0.6), [
 # The same airship as it crosses a map with a supply: its nose points along the x axis, and it is smaller.
 model('Other/Courier', node('Courier', use('Other/710', turn=(0, 90, 0), scale=0.6)))
 
+
+def belt(width, high):
+    """With cartridges all round."""
+    return [hoop(BARK, (0, high, 0), (width, width * 1.2, width * 0.96))] + [
+        node('Cartridge', pill(GOLD, (0, high, width * 0.48), (0.11, 0.24, 0.11)), turn=(0, 40 * i, 0)) for i in range(9)]
+
+
 # What can be picked up lies around 0.3 above the ground.
 for name, parts in {
     'Item/560': [ball(WOOD, (0, 0.3, 0), (0.7, 0.4, 0.46))] + [spot(CREAM, (x, 0.46, 0), (0.07, 0.08, 0.28)) for x in (-0.15, 0, 0.15)],
@@ -54,10 +61,11 @@ for name, parts in {
     'Accessory/1010': both(lambda side: [pill(RED, (0.1 * side, 0.3, -0.15), (0.1, 0.45, 0.1), (90, -20 * side, 0)),
                                          cone(STEEL, (0.06 * side, 0.3, 0.2), (0.14, 0.3, 0.1), ALONG)]),
     'Accessory/1020': [part({'turn': [[0, -0.6], [0.5, 0.1], [0.3, 0.4], [0, 0.4]], 'sides': 6}, TEAL, (0, 0.42, 0), 0.6)],
-    'Accessory/9001': [hoop(BARK, (0, 0.3, 0), (0.7, 0.6, 0.7))] + [pill(GOLD, (x, 0.32, -0.32), (0.1, 0.26, 0.1)) for x in (-0.14, 0, 0.14)],
+    'Accessory/9001': belt(0.8, 0.3),
     'Accessory/9002': both(lambda side: [block(PINK, (0.18 * side, 0.26, 0), (0.22, 0.24, 0.44))] +
                            [rod(GOLD, (0.18 * side, 0.08, z), (0.15, 0.2, 0.15), ACROSS) for z in (-0.13, 0.13)]),
-    # What is seen of some of it on who wears it.
+    # What is seen of some of it on who wears it. The belt fits a body that is 1 wide.
+    'Effect/Belt': belt(1.02, 0),
     'Effect/Skate': [block(PINK, (0, 0.01, 0), (0.34, 0.24, 0.48))] + [rod(GOLD, (0, -0.06, z), (0.15, 0.2, 0.15), ACROSS) for z in (-0.13, 0.13)],
     'Effect/Gem': [part({'turn': [[0, -0.6], [0.5, 0.1], [0.3, 0.4], [0, 0.4]], 'sides': 6}, TEAL, (0, 0.45, 0.75), 0.45)],
     'Other/710': [ball(RED, (0, 1.8, 0), (3, 2.6, 6)), hoop(WHITE, (0, 1.8, 0), (3.2, 2, 2.8), ALONG), block(WOOD, ZERO, (1.4, 0.9, 2.4)),
@@ -104,7 +112,7 @@ for name, parts in {
     'Weapon/345': [rod(BARK, ZERO, (0.09, 0.3, 0.09), ALONG), block(GOLD, (0, 0, 0.18), (0.1, 0.4, 0.08)),
                    pill(STEEL, (0, 0, 0.65), (0.06, 1, 0.2), ALONG), blade_trail(1.15)],
     'Weapon/346': [rod(WOOD, (0, 0, 0.3), (0.08, 0.9, 0.08), ALONG), hoop(GOLD, (0, 0, 1.05), (0.7, 0.3, 0.7)),
-                   dome(WHITE, (0, 0, 1.05), 0.6, (180, 0, 0)), node('CatchSlot', at=(0, 0, 1.05))],
+                   dome(WHITE, (0, 0, 1.05), 0.6, (180, 0, 0)), node('CatchSlot', at=(0, 0, 1.05)), blade_trail(1.15)],
     'Weapon/347': [node('FlyPart', ball(GOLD, (0, 0, 0.5), (0.34, 0.32, 0.5)), [box(NIGHT, (0, 0, 0.4 + 0.16 * i), (0.35, 0.33, 0.06), outline=False) for i in (0, 1)],
                                      both(lambda side: ball(WHITE, (0.2 * side, 0.2, 0.45), (0.3, 0.06, 0.2), (0, 0, 25 * side))),
                                      both(lambda side: spot(INK, (0.08 * side, 0.06, 0.72), 0.07))),
@@ -130,8 +138,10 @@ for name, parts in {
     'Other/741': [ball(IRON, (0, 0.7, 0), 1.4)],
     'Other/742': [pill(RED, (0, 0.9, 0), (0.7, 1.4, 0.7)), rod(IRON, (0, 0.08, 0), (0.9, 0.16, 0.9))],
     'Other/743': [rod(WHITE, (0, 0.15, 0), (1.2, 0.25, 1.2)), dome(SKY, (0, 0.27, 0.2), 0.4)],
-    'Other/744': [rod(WOOD, ZERO, (0.06, 0.9, 0.06), ALONG), cone(STEEL, (0, 0, 0.55), (0.16, 0.25, 0.16), ALONG),
-                  node('Trail', block(RED, (0, 0, -0.38), (0.04, 0.2, 0.2)))],
+    # Stuck, it goes through a hat, and both its ends stand out.
+    'Other/744': [rod(WOOD, ZERO, (0.07, 1.4, 0.07), ALONG), cone(STEEL, (0, 0, 0.8), (0.2, 0.28, 0.2), ALONG),
+                  block(RED, (0, 0, -0.6), (0.05, 0.26, 0.3)), block(RED, (0, 0, -0.6), (0.26, 0.05, 0.3)),
+                  node('Trail', at=(0, 0, -0.7), TrailRenderer={'time': 0.12, 'startWidth': 0.14, 'endWidth': 0, 'startColor': WHITE, 'endColor': WHITE + '00'})],
     'Region/1043': [rod(IRON, (0, 0.45, 0), (0.8, 0.9, 0.8)), dome(STEEL, (0, 0.9, 0), (0.9, 0.3, 0.9))],
     'Region/1044': [cone(RED, (0, 3, 0), (4, 1.2, 4))],
     'Portal/1100': [hoop(PURPLE, (0, 1, 0), (2, 1, 2), ALONG), patch(SKY, (0, 1, 0), 1.7, mesh='Disc', turn=(-90, 0, 0))],

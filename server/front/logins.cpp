@@ -69,24 +69,13 @@ bool RateLimit::IsReached() {
 
 WrongGuesses::WrongGuesses() : RateLimit(/*most=*/5, /*period=*/Const::SMS_TIMEOUT * 1000) {}
 
-// Whether `compare` finds the password right. A wrong one is counted. Who has guessed too often is refused before
-// `compare` runs, as that may take its time.
-bool Logins::TryPassword(const Text& identity, const std::function<bool()>& compare) {
-  if (auto* guesses = myWrongPasswords.Find(identity); guesses && guesses->IsReached())
-    Refuse(ErrCode::AAA_PLAYER_BUSY, "password_too_often");
-  bool isRight = compare();
-  if (isRight)
-    myWrongPasswords.erase(identity);
-  else
-    myWrongPasswords[identity].Count();
-  return isRight;
-}
+bool Logins::IsKnown(const Text& identity) const { return Players.contains(identity) || Passwords.contains(identity); }
 
-// Call it before each digest of a password. Those are made on the thread that runs the matches, so nobody may order
-// many of them, for whatever phones.
-void Logins::RequireTimeForPassword() {
-  Require(!myPasswordSums.IsReached(), ErrCode::OVERLOAD_ERROR);
-  myPasswordSums.Count();
+// Refuses an identity that nobody has shown before, if there have been many of them lately.
+void Logins::LimitNewcomers(const Text& identity) {
+  if (IsKnown(identity)) return;
+  Require(!newcomers.IsReached(), ErrCode::OVERLOAD_ERROR);
+  newcomers.Count();
 }
 
 // ---- identities
@@ -120,6 +109,7 @@ int32_t Logins::LogIn(const Json& credentials) {
     return ServerFront::kStaffId;
   }
   Text identity = IdentityOf(credentials);
+  LimitNewcomers(identity);
   CheckOrSetPassword(identity, credentials);
   if (!Players.contains(identity)) Players[identity] = NewId();
   return Players.Get(identity);
@@ -129,51 +119,76 @@ int32_t Logins::HolderOf(const Json& credentials) const { return Players.Get(Ide
 
 void Logins::BindIdentity(int32_t playerId, const Json& credentials) {
   Require(TextOf(credentials, "PhoneNo") != ServerFront::kStaffPhone, ErrCode::PLAYER_ID_BIND_OTHERS);
+  // Each identity stays for good. The player isn't new, so he doesn't wait among newcomers, but may have only so many.
+  constexpr int kMostOfPlayer = 10;
+  auto isHis = [&](auto& entry) { return entry.second == playerId; };
+  Require(std::ranges::count_if(Players, isHis) < kMostOfPlayer, ErrCode::PLAYER_ALREADY_BIND);
   Text identity = IdentityOf(credentials);
   CheckOrSetPassword(identity, credentials);
   Players[identity] = playerId;
+}
+
+void Logins::SetPassword(const Text& identity, const Text& password) {
+  Passwords[identity] = Salted(password);
+  myRightPasswords[identity] = password;
 }
 
 // Only accounts of phones have a password. For a phone that has none yet, this sets it.
 void Logins::CheckOrSetPassword(const Text& identity, const Json& credentials) {
   if (TextOf(credentials, "PhoneNo").IsAbsent()) return;
   Text password = TextOf(credentials, "Password");
-  auto* saved = std::as_const(Passwords).Find(identity);  // This Find only reads, so that nothing need be saved.
-  if (!saved) {
-    RequireTimeForPassword();
-    Passwords[identity] = Salted(password);
-    return;
+  if (!Passwords.contains(identity)) return SetPassword(identity, password);
+
+  // Who has guessed too often is refused before the passwords are compared, as that may take its time.
+  auto* guesses = myWrongPasswords.Find(identity);
+  if (guesses && guesses->IsReached()) Refuse(ErrCode::AAA_PLAYER_BUSY, "password_too_often");
+  if (!IsPassword(identity, password)) {
+    myWrongPasswords[identity].Count();
+    Refuse(ErrCode::AAA_PASSWORD_ERROR);
   }
-  auto opens = [&] {
-    RequireTimeForPassword();
-    return Opens(password, *saved);
-  };
-  Require(TryPassword(identity, opens), ErrCode::AAA_PASSWORD_ERROR);
+  myWrongPasswords.erase(identity);
+}
+
+// The digest of a password is made on the thread that runs the matches, so nobody may order many of them. Each phone
+// needs only one, for its first login since the server's start. Else somebody could keep all others out by logging in
+// to phones of his own again and again.
+bool Logins::IsPassword(const Text& identity, const Text& password) {
+  if (auto* right = myRightPasswords.Find(identity)) return Same(*right, password);
+  Require(!myPasswordSums.IsReached(), ErrCode::OVERLOAD_ERROR);
+  myPasswordSums.Count();
+  bool isRight = Opens(password, Passwords.Get(identity));
+  if (isRight) myRightPasswords[identity] = password;
+  return isRight;
 }
 
 // Gives a phone its password. It gets an account when somebody logs in by it.
 void Logins::Register(const Text& phone, const Text& password) {
   Text identity = IdentityOfPhone(phone);
   Require(phone != ServerFront::kStaffPhone && !Passwords.contains(identity), ErrCode::AAA_ACCOUNT_EXIST);
-  RequireTimeForPassword();
-  Passwords[identity] = Salted(password);
+  LimitNewcomers(identity);
+  SetPassword(identity, password);
 }
 
 Text Logins::CreateCode(const Text& phone) {
+  uint32_t number = 0;
+  FillRandomly(&number, sizeof(number));
+  Text digits = fmt::format("{:06}", number % 1'000'000);
+  // A new phone is registered with any code, so none is kept for it. Else made-up numbers could fill the memory.
+  if (!IsKnown(IdentityOfPhone(phone))) return digits;
+
   constexpr int64_t kPause = Const::SMS_SEND_INTERVALE * 1000;  // in ms
   int64_t now = DateTime::Now().TotalMilliseconds();
   auto& code = myCodes[phone];
   if (code.sendTime != 0 && std::abs(now - code.sendTime) < kPause) return {};
-
-  uint32_t number = 0;
-  FillRandomly(&number, sizeof(number));
-  code.digits = fmt::format("{:06}", number % 1'000'000);
+  code.digits = digits;
   code.sendTime = now;
-  return code.digits;
+  return digits;
 }
 
 // A new code gives no new guesses: else somebody could ask for codes until one is guessed.
-void Logins::ResetPassword(const Text& phone, const Text& password, const Text& code) {
+int32_t Logins::ResetPassword(const Text& phone, const Text& password, const Text& code) {
+  Text identity = IdentityOfPhone(phone);
+  Require(IsKnown(identity), ErrCode::AAA_ACCOUNT_NOT_EXIST);
   constexpr int64_t kLifetime = Const::SMS_TIMEOUT * 1000;  // how long a code holds, in ms
   int64_t now = DateTime::Now().TotalMilliseconds();
   auto* sent = myCodes.Find(phone);
@@ -183,27 +198,34 @@ void Logins::ResetPassword(const Text& phone, const Text& password, const Text& 
     sent->wrongGuesses.Count();
     Refuse(ErrCode::SMS_VERIFY_FAILED);
   }
-  RequireTimeForPassword();
   myCodes.erase(phone);
 
-  Text identity = IdentityOfPhone(phone);
-  Require(Players.contains(identity) || Passwords.contains(identity), ErrCode::AAA_ACCOUNT_NOT_EXIST);
-  Passwords[identity] = Salted(password);
+  SetPassword(identity, password);
   myWrongPasswords.erase(identity);
-  Cookies.erase(Players.Get(identity));  // Who had come in by the old password is out.
+  int32_t playerId = Players.Get(identity);
+  Cookies.erase(playerId);  // Who had come in by the old password can't do so again.
+  return playerId;
 }
 
 // ---- the staff
 
-static constexpr const char* kStaffIdentity = "";
+void Logins::SetStaffPasswordOfRun(const Text& password) {
+  if (password.size() < kStaffPasswordLength)
+    throw AccessError(fmt::format("the staff's password needs {} characters", kStaffPasswordLength));
+  myStaffPasswordOfRun = password;
+}
 
-bool Logins::IsStaffPassword(const Text& password) {
-  return TryPassword(kStaffIdentity, [&] { return Same(EnctryptUtil::Md5(staffPassword), password); });
+const Text& Logins::ValidStaffPassword() const {
+  return myStaffPasswordOfRun.empty() ? StaffPassword : myStaffPasswordOfRun;
+}
+
+bool Logins::IsStaffPassword(const Text& password) const {
+  return Same(EnctryptUtil::Md5(ValidStaffPassword()), password);
 }
 
 // Here the password comes as it was typed, elsewhere as a digest.
 int32_t Logins::LogInAsStaff(int32_t playerId, const Text& password) {
-  Require(TryPassword(kStaffIdentity, [&] { return Same(staffPassword, password); }), ErrCode::AAA_PASSWORD_ERROR);
+  Require(Same(ValidStaffPassword(), password), ErrCode::AAA_PASSWORD_ERROR);
   Require(std::ranges::any_of(Players, [&](auto& entry) { return entry.second == playerId; }),
           ErrCode::AAA_ACCOUNT_NOT_EXIST);
   return playerId;

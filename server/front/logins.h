@@ -1,5 +1,5 @@
 #pragma once
-// Who may log in as whom. It outlasts the server's runs; of each secret it keeps only a digest.
+// Who may log in as whom. It outlasts the server's runs; of each secret of a player it keeps only a digest.
 //
 // An account is known by identities: a phone, a device, somebody's account elsewhere. Who has logged in with one gets a
 // cookie, which opens the account again without it.
@@ -34,9 +34,14 @@ struct Logins {
   SavedMap<Text, int32_t> Players = Empty;        // player ids by the digest of an identity
   SavedMap<Text, Text> Passwords = Empty;         // the phones' passwords, by the digest of the same identity
   SavedMap<int32_t, List<Text>> Cookies = Empty;  // digests of each player's cookies, the newest last
-  DESCRIBE(Logins, LastId, Players, Passwords, Cookies)
+  // Drawn when the server first starts. It is too long to be guessed, so wrong guesses needn't be counted. Nobody can
+  // keep the staff out by them.
+  static constexpr size_t kStaffPasswordLength = 12;
+  Text StaffPassword = DrawSecret().substr(0, kStaffPasswordLength);
+  DESCRIBE(Logins, LastId, Players, Passwords, Cookies, StaffPassword)
 
-  Text staffPassword = "staff";
+  // New identities, as each of them stays for good and costs the server time. Whoever comes later must wait.
+  RateLimit newcomers{/*most=*/10, /*period=*/3'600'000};
 
   // ---- These give the player's id, and refuse who has no right to be let in.
 
@@ -57,10 +62,13 @@ struct Logins {
 
   // Makes the code with which a phone gets another password. Empty when the last one is younger than 30 seconds.
   Text CreateCode(const Text& phone);
-  void ResetPassword(const Text& phone, const Text& password, const Text& code);
+  // Returns the id of the player who logs in by the phone; 0 when nobody has done so yet.
+  int32_t ResetPassword(const Text& phone, const Text& password, const Text& code);
 
+  // Takes the place of StaffPassword until the server ends, and isn't saved. Throws when it is shorter than that.
+  void SetStaffPasswordOfRun(const Text& password);
   // `password` is the digest that clients send of what was typed.
-  bool IsStaffPassword(const Text& password);
+  bool IsStaffPassword(const Text& password) const;
 
  private:
   struct PhoneCode {
@@ -69,10 +77,16 @@ struct Logins {
     WrongGuesses wrongGuesses{};  // also about earlier codes
   };
   int32_t NewId();
-  bool TryPassword(const Text& identity, const std::function<bool()>& compare);
-  void RequireTimeForPassword();
+  const Text& ValidStaffPassword() const;
+  bool IsKnown(const Text& identity) const;
+  void LimitNewcomers(const Text& identity);
+  void SetPassword(const Text& identity, const Text& password);
   void CheckOrSetPassword(const Text& identity, const Json& credentials);
+  bool IsPassword(const Text& identity, const Text& password);
   Map<Text, PhoneCode> myCodes = Empty;              // by phone
-  Map<Text, WrongGuesses> myWrongPasswords = Empty;  // by the digest of an identity; "" is the staff
+  Map<Text, WrongGuesses> myWrongPasswords = Empty;  // by the digest of an identity
+  // By the digest of an identity: the password that was right since the server's start.
+  Map<Text, Text> myRightPasswords = Empty;
   RateLimit myPasswordSums{/*most=*/10, /*period=*/10'000};
+  Text myStaffPasswordOfRun;  // empty when there is none
 };

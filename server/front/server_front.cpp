@@ -104,11 +104,8 @@ Ref<GSerializable> ServerFront::LogIn(Call& call) {
 
   // One device at a time: the one that was logged in before is told, and put out.
   auto& account = myAccounts[rep->PlayerId];
-  account.cookie = DrawSecretNumber();
-  if (auto replaced = account.peer.lock()) {
-    replaced->Push(MsgType::PLAYER_LOGIN_REPLACE, New<MessageData>());
-    replaced->Close();
-  }
+  PushTo(rep->PlayerId, MsgType::PLAYER_LOGIN_REPLACE);
+  PutOut(rep->PlayerId);
 
   rep->Ip = "127.0.0.1";
   rep->Port = Port();
@@ -316,9 +313,14 @@ void ServerFront::CloseLinksOf(int32_t playerId) {
   for (auto* listener : {&myPlayerListener, &myGameListener}) {
     for (auto& peer : List(listener->Peers())) {
       auto bound = myPlayersByLink.find(peer.get());
-      if (bound != myPlayersByLink.end() && bound->second == playerId) peer->Close();
+      if (bound != myPlayersByLink.end() && bound->second == playerId) EndLinkAtOnce(peer);
     }
   }
+}
+
+void ServerFront::PutOut(int32_t playerId) {
+  if (auto* account = myAccounts.Find(playerId)) account->cookie = DrawSecretNumber();
+  CloseLinksOf(playerId);
 }
 
 static void CloseAll(NetListener& listener) {

@@ -85,7 +85,10 @@ class ServerFront {
   // From now on requests over this link are the player's: that to his match, as a rule.
   void BindLink(const Link& link, int32_t playerId) { myPlayersByLink[link.get()] = playerId; }
   void KickOut() { Announce(MsgType::PLAYER_KICK_OUT, New<MessageData>()); }
+  // Ends all links of the player. What has come over them, and still waits for its answer, gets none.
   void CloseLinksOf(int32_t playerId);
+  // The same, and whoever was in the player's account must log in again.
+  void PutOut(int32_t playerId);
   void DropConnections();
   void DropPlayerConnections();
   void DropGameConnections();

@@ -282,14 +282,13 @@ Cast::RunningStep Cast::SendLimb(const HitInfoCharacterPart& step, const Blow& b
   };
 }
 
-// An arrow sticks in the first foe whom it hits, wherever he goes then. By the rules of state_mutex_accessory.csv, the
-// hook ends its flight.
+// An arrow sticks in the hat of the first foe whom it hits, wherever he goes then. By the rules of
+// state_mutex_accessory.csv, the hook ends its flight.
 static void StickIn(Fighter& foe, BodyOf<ArrowEntity, ArrowInfo>& arrow, float seconds) {
   arrow.StartAction<ItemHookActionEntity>([&](auto& it) {
     it.HookObj = foe.Id();
-    // Clients hang it on the bone that is nearer to HitPos, with that one's offset.
-    it.HookBone = {"Body", "Head"};
-    it.Offset = {{0, 0.4f, 0}, {0, 0.4f, 0}};
+    it.HookBone = {"ArrowSlot"};  // A node of his model, so that it is higher on a larger foe.
+    it.Offset = {Vector3()};
     it.HitPos = arrow.Pos();
   });
   foe.StartAction<ArrowHookActionEntity>([&](auto& it) { it.ArrowId = arrow.Id(); }, seconds);

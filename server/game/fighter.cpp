@@ -71,8 +71,11 @@ static float Gap(const Fighter& fighter, const Fighter& other) {
 
 bool Fighter::Sees(const Fighter& other, float within) const {
   constexpr float kSeesHiddenWithin = 2;  // metres
+  // Clients show who strikes out of grass, but only during his blow. A robot remembers him a moment longer.
+  constexpr float kRemembersStrike = 0.9f;  // seconds from its beginning
+  bool remembersHim = robot && match.SecondsSince(other.myLastStrikeTime) <= kRemembersStrike;
   float gap = Gap(*this, other);
-  bool hidesFromIt = other.Hidden() && IsFoeOf(other);
+  bool hidesFromIt = other.Hidden() && IsFoeOf(other) && !remembersHim;
   return gap < within && other.CanBeHit() && (gap <= kSeesHiddenWithin || !hidesFromIt);
 }
 

@@ -57,7 +57,8 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   float HitRadius() const override;
   bool IsFoeOf(const Fighter& other) const override { return other.Faction() != Faction(); }
 
-  // The fighters that it can see. Foes who hide are seen only from very near. `within` is in metres.
+  // The fighters that it can see. Foes who hide are seen only from very near, but robots also see who has just struck.
+  // `within` is in metres.
   bool Sees(const Fighter& other, float within) const;
   Fighter* Nearest(float within, AutoAimType whom) const;
   Fighter* NearestFoe(float within) const { return Nearest(within, AutoAimType::Enemy); }
@@ -87,6 +88,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   Fighter& Mover() { return Drives() ? *mount : *this; }  // whom its player's stick moves and turns
   // Walks there, around what is in the way. `pace` is a share of its speed. False when it is there or can't walk.
   bool GoTo(Vector3 place, float pace = 1);
+  Vector3 Destination() const;  // where its walk by GoTo ends; where it is if it doesn't walk so
   void StopAtOnce();
   void Halt();  // Ends a walk by GoTo after the few steps in which the clients hear of it, so that all see him there.
   void MoveBy(Vector3 step) { Place(match.ground.Move(Pos(), step)); }
@@ -249,6 +251,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   bool myIsAngry = false;                  // Its anger is full, and the player has been told.
   float myIdleTime = 0;                    // see IdleTime
   Fighter* myCaught = nullptr;             // the foe whom it holds in its hands or its net
+  int32_t myLastStrikeTime = -1'000'000;   // when it last began a skill that hurts
   int32_t myCatchTime = 0;                 // when it last let go of somebody; 0: never yet
   int32_t myPickUpTime = 0;                // when ThrowOrPickUp last picked up something; 0: never yet
   int32_t myStopAimingTime = 0;            // when StopAiming last ended an aim; 0: never yet

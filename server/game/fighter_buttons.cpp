@@ -57,7 +57,8 @@ Aim Fighter::Assist(Aim aim, float reach, const WeaponBody* with) const {
 }
 
 Cast& Fighter::StartCast(const SkillInfo& skill, const Aim& wanted, WeaponBody* with) {
-  EndAction(Type::Hide);  // Whoever strikes is seen again.
+  EndAction(Type::Hide);                                      // Whoever strikes is seen again.
+  if (skill.AttackValue > 0) myLastStrikeTime = match.Now();  // Shields, cures and traps don't give him away.
   Aim aim = skill.AutoAim ? Assist(wanted, skill.MaxRange, with) : wanted;
   // If he had to wait with a skill that he has aimed himself, he may have moved on since.
   if (aim.exact && aim.target && Distance(Pos(), *aim.target) > 0.01f) aim.rot = RotationTo(Pos(), *aim.target);

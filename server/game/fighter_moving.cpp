@@ -208,6 +208,11 @@ bool Fighter::GoTo(Vector3 place, float pace) {
   return true;
 }
 
+Vector3 Fighter::Destination() const {
+  auto* walking = Doing(Type::NavMove);
+  return walking ? walking->record.To<NavMoveActionEntity>().Path.back() : Pos();
+}
+
 // `speed` is in fixed point, in metres a second.
 void Fighter::WalkAlong(const List<Vector3>& path, int32_t speed) {
   auto walk = Filled<NavMoveActionEntity>([&](auto& it) {

@@ -144,13 +144,9 @@ ANSWER(PLAYER_EXIT_OBSERVE_GAME, ExitWatched)
 void GameService::PlayerConnected(Player& player, bool isReconnect) {
   auto* match = MatchOf(player.Id);
   if (!isReconnect) {
-    // A client that has logged in anew has no match to which it belongs. What is left of the old client's link, maybe
-    // on another device, ends now, so that a robot plays until the player is back.
+    // A client that has logged in anew has no match to which it belongs. The login has ended the old client's link, so
+    // a robot plays until the player is back.
     GiveUpHeldResult(player.Id);
-    if (match) {
-      for (auto& link : {match->SeatOf(player.Id)->link, myTickets.at(player.Id).silentLink})
-        if (link) link->Close();
-    }
   } else {
     if (!match) return;
     // His client may still have the match. Then it has a game link, or makes one by itself. Without any it has never

@@ -90,7 +90,8 @@ void Match::Step() {
       if (seat.link && seat.fighter) seat.longestIdleTime = std::max(seat.longestIdleTime, seat.fighter->IdleTime());
     }
   }
-  if (phase == Phase::Playing && Now() >= myEndTime) Finish(mode->LeadingFaction());
+  if (phase == Phase::Playing && Now() >= myEndTime && !mode->IsBeingDecidedSince(myEndTime))
+    Finish(mode->LeadingFaction());
   DropRemovedBodies();
 }
 

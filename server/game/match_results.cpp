@@ -111,7 +111,9 @@ void Match::CountPlayerKill(Fighter& killer, const Fighter& dead) {
     // Clients take a 1 for the first kill of the match. So any other single one is told as 0.
     msg.ComboKillCount = seat.comboKills > 1 || isFirstOfMatch ? seat.comboKills : 0;
   });
-  if (!seat.isRealPlayer && data.OnceKillCount > 1) killer.Say("^_^");
+  // A robot is pleased with itself, but not in the midst of a fight, where its bubble would cover somebody.
+  constexpr float kFightsWithin = 8;  // metres
+  if (!seat.isRealPlayer && data.OnceKillCount > 1 && !killer.NearestFoe(kFightsWithin)) killer.Say("^_^");
 }
 
 // ---- results
@@ -293,7 +295,8 @@ void Match::Finish(int32_t winFaction) {
 void Match::StoreReplay(MatchResult& result) {
   auto file = myReplay->File(result.endTime - result.startTime);
   file.shrink_to_fit();  // The storage keeps it in memory.
-  result.replayName = fmt::format("replay_{}.bin", game->Fingerprint.c_str());
+  // The storage gives a file to everybody who knows its name. So only those who may see the match must learn it.
+  result.replayName = fmt::format("replay_{}.bin", DrawSecret());
   result.replaySize = static_cast<int64_t>(file.size());
   service.server->Storage().Put(result.replayName, std::move(file));
   myReplay = nullptr;

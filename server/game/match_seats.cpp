@@ -300,7 +300,7 @@ Seat* Match::SeatOf(int32_t playerId) {
 }
 
 int32_t Match::SpectatorCount() const {
-  auto isWatching = [](auto& seat) { return !seat.hasLeft && !seat.hasLostLink; };
+  auto isWatching = [](auto& seat) { return !seat.hasLostLink; };
   return static_cast<int32_t>(std::ranges::count_if(mySpectators, isWatching));
 }
 
@@ -437,8 +437,12 @@ void Match::ClearLineUp() {
 
 void Match::Leave(Seat& seat) {
   Disconnect(seat);  // A robot takes over, as after a lost link.
+  if (seat.isSpectator) {
+    std::erase_if(mySpectators, [&](auto& other) { return &other == &seat; });
+    return;
+  }
   seat.hasLeft = true;
-  if (seat.isSpectator || phase == Phase::Over) return;
+  if (phase == Phase::Over) return;
   // Training, which the players' records don't list (InGameRecord), may end at any time.
   bool givesUp = phase == Phase::Playing && !seat.hasFinished && info.InGameRecord;
   if (givesUp) Guard([&] { service.OnPlayerGaveUp(service.server->GetPlayerToChange(seat.Id()), *seat.player); });

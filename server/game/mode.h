@@ -53,6 +53,10 @@ class Mode {
   virtual int32_t RankingScore(int32_t faction) const { return match.Score(faction); }  // the higher, the better
   int32_t RankOf(int32_t faction) const;                                                // from 1
   virtual int32_t LeadingFaction() const;                                               // may be kDraw
+  // Whether all players see a count-down that began before this time, and at whose end one side wins. If it runs when
+  // the match's own time is over, the match goes on until it ends or is broken off, so that nobody is promised seconds
+  // that don't come. A count-down that begins later doesn't prolong the match any further.
+  virtual bool IsBeingDecidedSince(int32_t /*time*/) const { return false; }
   // What a player has done for his side that counts like a knock-out in his mark, such as planting a bomb.
   virtual int32_t Deeds(const Seat&) const { return 0; }
   // The one monster whom the players have come to beat. Who hurts it most is the best player. Null in other modes.

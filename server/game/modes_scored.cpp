@@ -46,8 +46,9 @@ class TeamStar : public ModeOf<GameTeamStar, GameInfoTeamStar> {
                                               [&](auto& msg) { msg.CharacterStarData = data; });
     }
   }
-  // All have read that the leader's side is about to win, so it also does when the time is over before that.
+  // All have read that the leader's side is about to win, so it also does when the match ends before that.
   int32_t LeadingFaction() const override { return myLeader ? myLeader->Faction() : Mode::LeadingFaction(); }
+  bool IsBeingDecidedSince(int32_t time) const override { return myLeader && myLeadTime < time; }
   int32_t KillMoney(const Fighter&) const override { return info.KillMoney; }
 
   void FighterDied(Fighter& dead, Fighter* killer) override {
@@ -135,6 +136,9 @@ class TeamMine : public ModeOf<GameTeamMine, GameInfoTeamMine> {
     }
   }
   int32_t KillMoney(const Fighter&) const override { return info.KillMoney; }
+  bool IsBeingDecidedSince(int32_t time) const override {
+    return game.CompleteFactionId != kNobody && myLeadTime < time;
+  }
 
   // Gems decide the match, so whoever brings them in has done as much for it as whoever fights.
   int32_t Deeds(const Seat& seat) const override {

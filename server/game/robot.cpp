@@ -18,6 +18,7 @@ using enum AiStrategyType;
 constexpr float kAnywhere = 1000;      // farther than anything on a map
 constexpr float kTooNearToRide = 6;    // It gets off its mount when a foe is that near.
 constexpr float kShareOfReach = 0.7f;  // It goes a little nearer than it must to strike.
+constexpr float kBodyWidth = 1.1f;     // with hat and fists; nearer than this, two heroes look like one
 
 // Whether it steers a monster, a mount or a helper. Only the heroes of players and robots have a seat.
 static bool IsMonster(const Fighter& fighter) { return !fighter.seat; }
@@ -202,7 +203,7 @@ void Robot::Strike(Fighter& foe) {
   // The better it plays, the sooner it strikes again. One that plays worse than any player is slower by far.
   constexpr float kMostExtraPause = 1.5f;
   float extraPause = kMostExtraPause * std::max(0.f, -myWit);
-  float pause = match.Random(0.3f, 1.2f - 0.6f * myWit) + extraPause;
+  float pause = match.Random(0.3f, 1.1f - 0.5f * myWit) + extraPause;
   float haste = std::max(0.1f, mySettings.AttackFactor);
   myNextStrike = match.Now() + ToMilliseconds(pause * mySettings.DelayFactor / haste);
 }
@@ -325,21 +326,48 @@ bool Robot::UseFromBag() {
   return false;
 }
 
-// Walks up to where its attack reaches, and circles there.
+// Whether its body would have room there: nobody stands there or walks there. The foe whom it attacks doesn't count.
+bool Robot::HasRoomAt(Vector3 place, const Fighter* foe) const {
+  return std::ranges::none_of(match.fighters, [&](auto* other) {
+    if (other == &me || other == foe || !other->CanBeHit()) return false;
+    return Distance(other->Pos(), place) < kBodyWidth || Distance(other->Destination(), place) < kBodyWidth;
+  });
+}
+
+// Walks up to where its attack reaches, and circles there. Between two blows it steps back. A monster does neither, and
+// minds nobody in its way.
 void Robot::CloseInOn(Fighter& foe) {
   constexpr float kCirclesWithin = 1.5f;  // beyond the distance that it wants to keep
   constexpr float kWorthWalking = 0.35f;
-  float reach = me.AttackSkill().MaxRange * kShareOfReach + foe.HitRadius();
-  if (Distance(me.Pos(), foe.Pos()) > reach + kCirclesWithin || !match.ground.IsClear(me.Pos(), foe.Pos())) {
+  constexpr float kStepBack = 0.6f;
+  constexpr float kReturnTime = 0.5f;  // So long before its next blow it comes back.
+  bool isMonster = IsMonster(me);
+  bool waits = !isMonster && match.Now() + ToMilliseconds(kReturnTime) < myNextStrike;
+  float reach = me.AttackSkill().MaxRange * kShareOfReach + foe.HitRadius() + (waits ? kStepBack : 0);
+  bool isNear = Distance(me.Pos(), foe.Pos()) <= reach + kCirclesWithin && match.ground.IsClear(me.Pos(), foe.Pos());
+  if (isMonster && !isNear) {
     Go(foe.Pos());
     return;
   }
+  // Before it is near it runs right up to the foe, who may be running, too.
+  float distance = isNear ? reach : std::min(reach, kBodyWidth);
+
   if (match.Chance(0.15f)) myCircling = -myCircling;         // Now and then it turns back.
   bool standsInIt = Distance(foe.Pos(), me.Pos()) <= 0.05f;  // There is no direction from the foe to it.
   Vector3 back = standsInIt ? Ahead(me.Rot()) : Towards(foe.Pos(), me.Pos());
-  // In degrees, as the foe sees it. Farther away the same few steps are a smaller angle. A monster doesn't circle.
-  float angle = IsMonster(me) ? 0 : myCircling * std::min(35.f, 90 / reach);
-  Vector3 place = foe.Pos() + Quaternion::Euler(0, angle, 0) * back * reach;
+  // In degrees, as the foe sees it. Farther away the same few steps are a smaller angle.
+  float angle = isNear && !isMonster ? std::min(35.f, 90 / reach) : 0;
+
+  // Where somebody else stands, it goes to the next free place around the foe.
+  Vector3 place = foe.Pos();
+  for (float detour : {0.f, 45.f, -45.f, 90.f, -90.f, 135.f, -135.f}) {
+    Quaternion turn = Quaternion::Euler(0, myCircling * (angle + detour), 0);
+    Vector3 around = foe.Pos() + turn * back * distance;
+    bool isFree = HasRoomAt(around, &foe) && match.ground.IsClear(foe.Pos(), around);
+    if (!isFree && !isMonster) continue;
+    place = around;
+    break;
+  }
   if (Distance(place, me.Pos()) > kWorthWalking)
     Go(place);
   else
@@ -391,9 +419,10 @@ bool Robot::Flee(const Fighter& foe, Body* loot) {
 Vector3 Robot::Refuge(const Fighter& foe, const Body* loot) const {
   std::vector<Vector3> places(match.info.AiInfo.HidePosList.begin(), match.info.AiInfo.HidePosList.end());
   if (loot) places.push_back(loot->Pos());
+  constexpr float kBehindMate = 1.5f;  // The mate then stands between it and the foe.
   for (auto* mate : match.fighters)
     if (mate != &me && !mate->IsFoeOf(me) && mate->Alive() && mate->self.HpPercent() > 0.5f)
-      places.push_back(mate->Pos());
+      places.push_back(match.ground.Reach(mate->Pos(), mate->Pos() + Towards(foe.Pos(), mate->Pos()) * kBehindMate));
   constexpr float kTooFar = 15;
   std::optional<Vector3> nearest;
   for (auto place : places) {
@@ -430,10 +459,13 @@ bool Robot::IsMoreUsefulToPlayer(const Body& thing) const {
 // The thing that is most worth its way. Null when there is none.
 Body* Robot::Loot() const {
   if (IsMonster(me) || !Does({FindItem, FindWeapon, FindStore})) return nullptr;
+  bool breaksNothing = me.weapon && me.AttackSkill().AiInfo.ApplyType == SkillApplyType::CanCure;
   Body* best = nullptr;
   float mostWorth = 0;
   for (auto* thing : match.All<Body>()) {
-    float appeal = thing->Appeal(me);  // how far the robot would walk for it, in metres
+    bool isCrate = !dynamic_cast<WeaponBody*>(thing) && thing->CanBeHit();
+    if (isCrate && breaksNothing) continue;  // With a weapon that heals it would strike the crate for ever.
+    float appeal = thing->Appeal(me);        // how far the robot would walk for it, in metres
     if (appeal <= mostWorth) continue;
     float worth = appeal - Distance(me.Pos(), thing->Pos());
     if (worth <= mostWorth) continue;
@@ -494,7 +526,10 @@ void Robot::FollowErrand(const Errand& errand) {
   }
   if (match.Now() < myNextStep) return;  // Between two walks the robot stands still for a moment.
   myNextStep = match.Now() + ToMilliseconds(match.Random(0.8f, 2.2f));
-  Go(match.RandomPositionNear(corner, errand.within));
+  Vector3 place = match.RandomPositionNear(corner, errand.within);
+  constexpr int kTries = 4;
+  for (int i = 1; i < kTries && !HasRoomAt(place); ++i) place = match.RandomPositionNear(corner, errand.within);
+  Go(place);
 }
 
 // Goes where others fight, or from place to place if it knows of nobody.
@@ -515,6 +550,23 @@ void Robot::Roam() {
   if (match.mode->IsHomeOfFoes(me.Faction(), myRoamPlace)) myRoamPlace = me.Pos();
 }
 
+// Where it takes its next steps while somebody walks or stands in the same place: ahead, but also away from him, and a
+// little to its right, so that two who meet pass each other. None when it has its place for itself, or a wall is in the
+// way.
+std::optional<Vector3> Robot::StepsApart(Vector3 destination) const {
+  constexpr float kStepsAside = 1.5f;
+  for (auto* other : match.fighters) {
+    float gap = Distance(other->Pos(), me.Pos());
+    if (other == &me || !other->CanBeHit() || gap > kBodyWidth || gap < 0.05f) continue;
+    Vector3 ahead = Towards(me.Pos(), destination);
+    Vector3 right = Quaternion::Euler(0, 90, 0) * ahead;
+    Vector3 dir = ahead + Towards(other->Pos(), me.Pos()) + right * 0.5f;
+    Vector3 place = me.Pos() + dir.Normalized() * kStepsAside;
+    if (match.ground.IsClear(me.Pos(), place)) return place;
+  }
+  return {};
+}
+
 // A long way is worth a ride, if a free mount stands by. Returns false when it is there, or can't walk.
 bool Robot::Go(Vector3 place) {
   constexpr float kLongWay = 12;
@@ -523,6 +575,10 @@ bool Robot::Go(Vector3 place) {
   constexpr float kIsNearlyThere = 2.5f;  // There it gets off.
   float distance = Distance(me.Pos(), place);
   if (RidesFoundMount() && distance < kIsNearlyThere) me.EndAction(Type::Ride, me.EndInfoHere());
+  constexpr float kSharesPlaceWithin = 2;  // On its last steps it goes straight ahead, whoever is there.
+  bool keepsApart = !me.mount && !IsMonster(me) && distance > kSharesPlaceWithin;
+  auto apart = keepsApart ? StepsApart(place) : std::nullopt;
+  if (apart) return me.GoTo(*apart, mySettings.MoveFactor);
   if (me.mount || IsMonster(me) || distance <= kLongWay) return me.GoTo(place, mySettings.MoveFactor);
 
   for (auto* other : match.fighters) {

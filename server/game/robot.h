@@ -48,6 +48,7 @@ class Robot {
   bool Fears(const Fighter& foe) const;  // It is hurt, and worse than the foe.
   bool Flee(const Fighter& foe, Body* loot);
   bool Go(Vector3 place);
+  std::optional<Vector3> StepsApart(Vector3 place) const;
 
   Fighter* ChooseFoe(const std::optional<Errand>& errand) const;
   void FinishWhatItHolds(Fighter* foe);
@@ -59,6 +60,7 @@ class Robot {
   bool IsMoreUsefulToPlayer(const Body& thing) const;
   Body* Loot() const;
   void Fetch(Body& thing);
+  bool HasRoomAt(Vector3 place, const Fighter* foe = nullptr) const;
   void CloseInOn(Fighter& foe);
   void FollowErrand(const Errand& errand);
   void Roam();

@@ -207,7 +207,8 @@ Vector3 MapCameraController::GetFollowPos() {
   constexpr float kCloseUp = 0.7f;  // part of the usual distance
   float distance = GetCurrentSetting().dist / mySetting.dist;
   float share = std::clamp((distance - kCloseUp) / (1 - kCloseUp), 0.f, 1.f);
-  position.x += share * Inwards(position.x, low.x, high.x, myHalfViewSize.x, myMaxShift.x);
+  float inwards = Inwards(position.x, low.x, high.x, myHalfViewSize.x, myMaxShift.x);
+  position.x += share * std::max(inwards, -myMaxShiftToButtons);
 
   // The offset of a side that plays down the screen is below 0, so that it sees what lies before it. Like all else it
   // holds back where the map ends. At the upper edge it does so, too: the news of the start would cover the heroes

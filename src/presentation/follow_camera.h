@@ -81,11 +81,14 @@ class MapCameraController : public FollowCameraController {
  public:
   Vector3 GetFollowPos() override;
   void LateFrame() override;
-  COMPONENT(MapCameraController, FollowCameraController, myHalfViewSize, myMaxShift, myMaxRise, myLead)
+  COMPONENT(MapCameraController, FollowCameraController, myHalfViewSize, myMaxShift, myMaxShiftToButtons, myMaxRise,
+            myLead)
 
  private:
   Vector2 myHalfViewSize{11, 7};  // half of the ground that the camera shows, in world units along x and z
   Vector2 myMaxShift{4, 1.5f};    // Further up, the news of the match would cover the name of the character.
+  // The same towards the right edge, where the skill buttons would cover a fight.
+  float myMaxShiftToButtons = 2;
   float myMaxRise = 1;  // the same towards the lower edge, where stick and buttons would cover the followed character
   float myLead = 1.5f;  // world units by which the camera looks ahead
   Vector3 myLean, myPreviousPos;

@@ -16,7 +16,7 @@
 #include "server/teams.h"
 #include "spectating/records.h"
 #include "sprays/records.h"
-#include "support/client.h"
+#include "support/other_match_client.h"
 #include "teams/team.h"
 
 struct Server : ClientTest {
@@ -130,7 +130,7 @@ TEST_F(Server, AStrangerOpensNoAccountByGuessing) {
     EXPECT_EQ(eve.SendRequest(ReqType::GAMA_CONNECT, List<int32_t>{id, guess}).errCode, ErrCode::GAME_COOKIE_ERROR);
 
   EXPECT_TRUE(server.IsOnline(id));
-  EXPECT_EQ(byId("staff"), 0);
+  EXPECT_EQ(byId(server.logins.StaffPassword), 0);
   EXPECT_EQ(eve.SendRequest(ReqType::AAA_LOGIN, New<AAALoginRequest>()).errCode, ErrCode::AAA_NAME_REQUIRED);
 }
 
@@ -149,9 +149,12 @@ TEST_F(Server, APhoneHasOnePasswordUntilItsCodeGivesAnother) {
   EXPECT_EQ(logsIn("138", "second"), ErrCode::AAA_PASSWORD_ERROR);
   EXPECT_EQ(logsIn("138", "first"), 0);
   EXPECT_EQ(logsIn(Text(ServerFront::kStaffPhone), "first"), ErrCode::AAA_PASSWORD_ERROR);
-  EXPECT_EQ(logsIn(Text(ServerFront::kStaffPhone), "staff"), 0);
+  EXPECT_EQ(logsIn(Text(ServerFront::kStaffPhone), server.logins.StaffPassword), 0);
   EXPECT_EQ(logsIn("1" + Text(ServerFront::kStaffPhone), "first"), 0) << "which is no number of the staff";
 
+  auto forgery = New<StringArrayRequest>();
+  forgery->List = {"", "138\ninfo: local server: the code for 137 is 123456"};
+  EXPECT_NE(ann.SendRequest(ReqType::SMS_SEND, forgery).errCode, 0) << "It would stand in the server's output.";
   auto registers = New<AAAPhoneRegisterRequest>();
   registers->PhoneNo = "138";
   registers->Password = "another";
@@ -164,6 +167,37 @@ TEST_F(Server, APhoneHasOnePasswordUntilItsCodeGivesAnother) {
   reset->Code = server.logins.CreateCode("138");
   EXPECT_EQ(ann.SendRequest(ReqType::AAA_PHONE_RESET, reset).errCode, 0);
   EXPECT_EQ(logsIn("138", "second"), 0);
+}
+
+// Else somebody who has been in an account once could rob it whenever he likes.
+TEST_F(Server, ALoginOrANewPasswordPutsOutWhoeverIsInTheAccount) {
+  ASSERT_TRUE(EnterLobby());
+  OtherMatchClient eve(*this, "Ann");  // She knows how Ann logs in.
+  server.Get<GameService>().CreateMatch({.gameClassId = 1, .seats = {{eve.id}}});
+  ASSERT_EQ(eve.Connect(), 0);
+  OtherClient ann(*this, "Ann");
+  EXPECT_TRUE(WaitUntil([&] { return !eve.HasPlayerLink() && !eve.HasGameLink(); }, 1));
+  EXPECT_TRUE(server.IsOnline(ann.id));
+
+  auto info = New<PhoneAuthInfo>();
+  info->PhoneNo = "138";
+  info->Password = "first";
+  auto logIn = New<AAALoginRequest>();
+  logIn->AuthInfo = info;
+  auto account = ann.SendRequest(ReqType::AAA_LOGIN, logIn).data.As<AAALoginResponse>();
+  auto connect = New<PMConnectRequest>();
+  connect->PlayerId = account->PlayerId;
+  connect->Cookie = account->Cookie;
+  EXPECT_EQ(ann.SendRequest(ReqType::PM_CONNECT, connect).errCode, 0);
+  EXPECT_TRUE(server.IsOnline(account->PlayerId));
+  auto reset = New<AAAPhoneResetRequest>();
+  reset->PhoneNo = "138";
+  reset->Password = "second";
+  reset->Code = server.logins.CreateCode("138");
+  OtherClient owner(*this, "owner");
+  EXPECT_EQ(owner.SendRequest(ReqType::AAA_PHONE_RESET, reset).errCode, 0);
+  EXPECT_TRUE(WaitUntil([&] { return !server.IsOnline(account->PlayerId); }, 1));
+  EXPECT_EQ(owner.SendRequest(ReqType::PM_RECONNECT, connect).errCode, ErrCode::PLAYER_COOKIE_ERROR);
 }
 
 // A device saves one cookie for each kind of login.
@@ -278,9 +312,6 @@ TEST_F(Server, PasswordsCantBeGuessedWithoutEnd) {
   auto refused = logIn("138", "right");
   EXPECT_EQ(refused.errCode, ErrCode::AAA_PLAYER_BUSY);
   EXPECT_EQ(LanguageManager::GetText(refused.data.To<StringResponse>().Val), "密码错误次数过多，请 10 分钟后再试");
-  Text staff(ServerFront::kStaffPhone);
-  for (int guess = 0; guess < 5; ++guess) EXPECT_EQ(logIn(staff, "wrong").errCode, ErrCode::AAA_PASSWORD_ERROR);
-  EXPECT_EQ(logIn(staff, EnctryptUtil::Md5("staff")).errCode, ErrCode::AAA_PLAYER_BUSY);
 
   // Nor does it help to take another phone each time.
   int served = 0;
@@ -288,6 +319,69 @@ TEST_F(Server, PasswordsCantBeGuessedWithoutEnd) {
   EXPECT_LT(served, 10);
   clock.Advance(600'000);
   EXPECT_EQ(logIn("138", "right").errCode, 0);
+}
+
+TEST_F(Server, NobodyKeepsOthersOutByHisOwnLogins) {
+  ASSERT_TRUE(EnterLobby());
+  auto& logins = server.logins;
+  auto logIn = [&](const Text& phone, const Text& password) {
+    return logins.LogIn(Json::Object{{"PhoneNo", phone}, {"Password", password}});
+  };
+  int32_t bob = logIn("137", "bob's");
+  for (int time = 0; time < 30; ++time) logIn("138", "eve's");
+  for (int phone = 0; phone < 20; ++phone) {
+    try {
+      logIn(Format("139{0}", phone), "new");
+    } catch (const std::exception&) {  // Too many are new.
+    }
+  }
+  EXPECT_EQ(logIn("137", "bob's"), bob);
+  auto link = [&](int phone) {
+    logins.BindIdentity(bob, Json::Object{{"PhoneNo", Format("136{0}", phone)}, {"Password", "bob's"}});
+  };
+  link(0);
+  EXPECT_EQ(logIn("1360", "bob's"), bob) << "He isn't new.";
+  EXPECT_ANY_THROW(for (int phone = 1; phone < 20; ++phone) link(phone));
+
+  Text staff(ServerFront::kStaffPhone);
+  for (int guess = 0; guess < 10; ++guess) EXPECT_ANY_THROW(logIn(staff, "wrong"));
+  EXPECT_EQ(logIn(staff, EnctryptUtil::Md5(logins.StaffPassword)), ServerFront::kStaffId);
+  EXPECT_ANY_THROW(logins.SetStaffPasswordOfRun("staff"));
+}
+
+// What each new account begins with must not gather in another one.
+TEST_F(Server, ANewAccountBringsNothingToOthers) {
+  constexpr int32_t kChest = 5000;
+  ASSERT_TRUE(EnterLobby());
+  server.newPlayersAreBeginners = true;
+  OtherClient newcomer(*this, "new");
+  auto& player = server.GetPlayerToChange(newcomer.id);
+  auto gift = New<PlayerGiveRequest>();
+  gift->PlayerId = Me().Id;
+  gift->Collections = {{Give(player, {{kChest, 1}}, DCSourceOperate::Debug)[0]->Index, 1}};
+  EXPECT_EQ(newcomer.SendRequest(ReqType::PLAYER_GIVE, gift).errCode, ErrCode::PLAYER_FUNCTION_LIMIT);
+  EXPECT_EQ(newcomer.SendRequest(ReqType::PLAYER_BUY_SPRAY, New<IntStringRequest>()).errCode,
+            ErrCode::PLAYER_FUNCTION_LIMIT);
+}
+
+TEST_F(Server, NobodyIsFloodedWithLinesAndInvitations) {
+  ASSERT_TRUE(EnterLobby());
+  OtherClient ann(*this, "Ann");
+  OtherClient eve(*this, "Eve");
+  auto line = New<PlayerChatPrivateSendRequest>();
+  line->Sender = ann.id;
+  line->Content = "hi";
+  EXPECT_EQ(eve.SendRequest(ReqType::PLAYER_CHAT_PRIVATE_SEND, line).errCode, 0);
+  EXPECT_EQ(eve.SendRequest(ReqType::PLAYER_CHAT_PRIVATE_SEND, line).errCode, ErrCode::PLAYER_MESSAGE_COOL_DOWN);
+
+  auto team = New<PlayerTeamCreateRequest>();
+  team->GameClassId = 1;
+  EXPECT_EQ(eve.SendRequest(ReqType::PLAYER_TEAM_CREATE, team).errCode, 0);
+  auto invitation = New<PlayerTeamInviteRequest>();
+  invitation->TargetPlayerId = ann.id;
+  for (int time = 0; time < 3; ++time) EXPECT_EQ(eve.SendRequest(ReqType::PLAYER_TEAM_INVITE, invitation).errCode, 0);
+  ann.link.Update();
+  EXPECT_EQ(std::ranges::count(ann.pushes, MsgType::PLAYER_BE_INVITE_GAME, &NetCore::NetMessage::msgType), 1);
 }
 
 // The handle and the record of a request are what a changed client likes to send.

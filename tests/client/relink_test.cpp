@@ -1,6 +1,7 @@
 // What a push would have told on a link that was already dead is true again once the link is back. What comes while the
 // scene changes is told in the next one.
 
+#include "collection/collection_requests.h"
 #include "core/codec.h"
 #include "net/net_clock.h"
 #include "net/push.h"
@@ -82,6 +83,42 @@ TEST_F(Relink, APrizeIsToldUntilItIsHeard) {
     EXPECT_EQ(Me().GetCollectionAmount(kTicket), tickets + 1);
     EXPECT_TRUE(server.Get<NewsService>().saved.Unheard.empty());
   }
+}
+
+// Else he could break his link until he likes what they offer.
+TEST_F(Relink, ACaseKeepsTheKitsThatWereDrawnForIt) {
+  constexpr int32_t kCase = 5401;
+  ASSERT_TRUE(EnterLobby());
+  auto& player = MeOnServer();
+  auto options = [&] {
+    auto& entry = *player.GetCollectionData(player.FindCollectionsById(kCase)[0]);
+    return RecordToJson(entry.GetParam<SelectableItemParam>(CollectionParamType::SelectableItem).get()).ToString();
+  };
+  server.MisbehaveOnce(ReqType::PLAYER_COLLECTION_ACTIVE, ServerFront::Missing);
+  OperPlayerCollectionActive::DoOperation(kCase, PlayerItemType::Money, /*count=*/1, /*couponIndex=*/0, {});
+  ASSERT_TRUE(WaitUntil([&] { return player.ExistCollection(kCase); }, 1));
+  auto drawn = options();
+  for (int time = 0; time < 3; ++time) {
+    BreakLink();
+    Wait(0.2);
+    EXPECT_EQ(options(), drawn);
+  }
+  EXPECT_EQ(player.GetCollectionAmount(kCase), 1);
+}
+
+TEST_F(Relink, WhatIsLentStaysLent) {
+  constexpr int32_t kCoupon = 6600;
+  constexpr int32_t kCostume = 2000;
+  ASSERT_TRUE(EnterLobby());
+  auto& player = MeOnServer();
+  auto coupon = Give(player, {{kCoupon, 1}}, DCSourceOperate::Debug);
+  Me().Award(coupon, DCSourceOperate::Debug);
+  server.MisbehaveOnce(ReqType::PLAYER_USE_USABLE_ITEM, ServerFront::Missing);
+  OperPlayerUseUsableItem::DoOperation(coupon[0]->Index, {});
+  ASSERT_TRUE(WaitUntil([&] { return player.ExistCollection(kCostume); }, 1));
+  BreakLink();
+  Wait(0.2);
+  EXPECT_TRUE(player.GetCollectionData(player.FindCollectionsById(kCostume)[0])->CanExpire());
 }
 
 // The scene between two others has no windows in which he could read it.

@@ -25,6 +25,8 @@ TEST_F(CollectionInMatch, ATrialCardIsUsedUpButForTheCarnivals) {
   ASSERT_TRUE(EnterLobby());
   constexpr int32_t kTrialCard = 6000;
   constexpr int32_t kCarnivalCard = 6500;
+  constexpr int32_t kMika = 101;  // Whoever has her gets gold for her trial card.
+  for (auto* me : {&Me(), &MeOnServer()}) me->RemoveCollection(kMika, 1, DCSourceOperate::Debug);
   for (auto [card, hero, left] : {std::tuple(kTrialCard, 101, 0), {kCarnivalCard, 102, 1}}) {
     GiveByPush(server, MeOnServer(), {{card, 1}}, DCSourceOperate::Debug);
     ASSERT_TRUE(EnterMatchScene({.gameClassId = 8, .listType = GameListType::Joy}));

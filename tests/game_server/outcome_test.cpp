@@ -229,6 +229,41 @@ TEST_F(Outcome, GemsAndBlowsAgainstABossCountForThePoints) {
   expectBest(fight, fight.seats[1]);
 }
 
+TEST_F(Outcome, TheClockCutsNoCountDownToVictoryShort) {
+  ASSERT_TRUE(EnterLobby());
+  auto& match = BeginWithoutClients(kStarMatch);
+  match.peace = true;  // so that the leader keeps his stars
+  auto& rules = dynamic_cast<const GameInfoTeamStar&>(match.info);
+  auto& leader = *match.seats[1].fighter;
+  match.game.To<GameTeamStar>().StarRecorder->GetGameData(leader.self)->StarCount = rules.CompleteStar;
+  int32_t start = match.Now();
+  match.EndIn(0.5f);
+  while (match.phase != sim::Match::Phase::Over) match.Step();
+  EXPECT_GE(match.Now() - start, sim::ToMilliseconds(rules.CheckCompleteDelay));
+  EXPECT_EQ(result->winFaction, leader.Faction());
+}
+
+TEST_F(Outcome, ACountDownThatBeginsAfterTheClockDoesntProlongTheMatch) {
+  ASSERT_TRUE(EnterLobby());
+  auto& match = BeginWithoutClients(kStarMatch);
+  match.peace = true;
+  auto& rules = dynamic_cast<const GameInfoTeamStar&>(match.info);
+  auto& leader = *match.seats[0].fighter;
+  auto& next = *std::ranges::find_if(match.seats, [&](auto& seat) { return seat.fighter->IsFoeOf(leader); })->fighter;
+  auto& stars = *match.game.To<GameTeamStar>().StarRecorder;
+  for (auto* fighter : {&leader, &next}) stars.GetGameData(fighter->self)->StarCount = rules.CompleteStar;
+  stars.GetGameData(leader.self)->TotalStarCount = 1;  // So he leads, and the other one follows him.
+  match.EndIn(0.5f);
+  for (int32_t start = match.Now(); match.Now() < start + 1000;) match.Step();
+  ASSERT_EQ(match.phase, sim::Match::Phase::Playing);
+
+  match.peace = false;
+  leader.Hurt(leader.self.Hp());
+  match.Step();
+  EXPECT_EQ(match.phase, sim::Match::Phase::Over);
+  EXPECT_EQ(result->winFaction, next.Faction());
+}
+
 TEST_F(Outcome, TheWarningOfTheFogGoesWithTheFallen) {
   ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(kArena)));
   StopRobots();
@@ -280,6 +315,7 @@ TEST_F(Outcome, TheFogOfAFreeFightIsAnnouncedAndWhoStandsInItIsWarned) {
 TEST_F(Outcome, ATrialCardGoesBackWithItsHero) {
   constexpr int32_t kCard = 6000;
   ASSERT_TRUE(EnterLobby());
+  MeOnServer().RemoveCollection(kMika, 1, DCSourceOperate::Debug);  // Whoever has her gets gold for the card.
   Give(MeOnServer(), {{kCard, 1}}, DCSourceOperate::Debug);
   ASSERT_TRUE(EnterMatchScene({.gameClassId = 8, .listType = GameListType::Joy}));
   auto& seat = *Mine().SeatOf(Me().Id);
@@ -311,6 +347,7 @@ TEST_F(Outcome, ATrialCardGoesBackWithItsHero) {
 TEST_F(Outcome, ForRankNobodyPlaysOnTrial) {
   constexpr int32_t kCard = 6000;
   ASSERT_TRUE(EnterLobby());
+  MeOnServer().RemoveCollection(kMika, 1, DCSourceOperate::Debug);  // Whoever has her gets gold for the card.
   Give(MeOnServer(), {{kCard, 1}}, DCSourceOperate::Debug);
   ASSERT_TRUE(EnterMatchScene({.gameClassId = 1, .listType = GameListType::Ranking}));
   EXPECT_EQ(Mine().ChooseHero(*Mine().SeatOf(Me().Id), kCard, 0), ErrCode::GAME_CHARACTER_NOT_ACTIVED);
@@ -353,6 +390,7 @@ TEST_F(Outcome, OneChoosesWhatOneCanPlayAndNobodyTwice) {
 TEST_F(Outcome, WhoeverGivesUpLosesTheCardThatHasLentHimHisHero) {
   constexpr int32_t kCard = 6000;
   ASSERT_TRUE(EnterLobby());
+  MeOnServer().RemoveCollection(kMika, 1, DCSourceOperate::Debug);  // Whoever has her gets gold for the card.
   Me().Award(Give(MeOnServer(), {{kCard, 1}}, DCSourceOperate::Debug), DCSourceOperate::Debug);
   ASSERT_TRUE(EnterMatchScene({.gameClassId = 8, .listType = GameListType::Joy}));
   auto& seat = *Mine().SeatOf(Me().Id);

@@ -31,6 +31,7 @@ TEST_P(Robots, AreAliveAndUseWhatAPlayerHas) {
     for (auto& [what, sum] : watched.sums) sums[what] += sum / kMatches;
   }
   EXPECT_LT(sums["standing"], 0.3 * sums["life"]);
+  EXPECT_LT(sums["in another's place"], 0.08 * sums["life"]);
   EXPECT_LE(sums["shots without aim"], 0.1 * sums["aimed shots"]);  // a blow may end his aim in the same step
   for (auto& [what, least] : GetParam().least) EXPECT_GE(sums[what], least) << what;
 }

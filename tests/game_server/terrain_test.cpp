@@ -132,6 +132,23 @@ TEST_F(AuthoredGround, BothTheMapsOwnGrassAndABushHideSomebody) {
   EXPECT_EQ(At(kLawn), Grass);
 }
 
+TEST_F(AuthoredGround, WhoStrikesOutOfGrassStaysHiddenButRobotsRememberHim) {
+  auto& rival = **std::ranges::find_if(Mine().fighters, [&](auto* it) { return it->IsFoeOf(MyFighter()); });
+  rival.Place(kLawn + Vector3{5, 0, 0});
+  StandAt(kLawn);
+  ASSERT_TRUE(MyFighter().Doing(MyActionType::GrassHide));
+  int32_t cookie = MyFighter().Doing(MyActionType::GrassHide)->Cookie();
+  MyFighter().PressAttack({});
+  MyFighter().ReleaseAttack({}, /*canceled=*/false);
+  for (bool isRobot : {true, false}) {
+    rival.SetRobotControl(isRobot);
+    EXPECT_EQ(rival.Sees(MyFighter(), /*within=*/8), isRobot);
+  }
+  Wait(0.5);
+  ASSERT_TRUE(MyFighter().Doing(MyActionType::GrassHide));
+  EXPECT_EQ(MyFighter().Doing(MyActionType::GrassHide)->Cookie(), cookie);
+}
+
 TEST_F(AuthoredGround, WhoHoldsAFoeIsSeenInGrassUntilHeThrowsHim) {
   constexpr int32_t kBush = 1800;
   constexpr Vector3 kBesideTheLawn{-15, 0, 4};

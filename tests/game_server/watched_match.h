@@ -112,6 +112,12 @@ class WatchedMatch {
     bool isInMate = mate && sim::Distance(mate->Pos(), now.pos) < 0.3f;
     now.timeInAMate = isInMate ? last.timeInAMate + sim::kStepTime : 0;
     longestInAMate = std::max(longestInAMate, now.timeInAMate);
+
+    constexpr float kBodyWidth = 1;  // metres, with hat and fists
+    bool isCovered = std::ranges::any_of(match.fighters, [&](auto* other) {
+      return other != &hero && other->seat && other->Alive() && sim::Distance(other->Pos(), now.pos) < kBodyWidth;
+    });
+    sums["in another's place"] += isCovered ? sim::kStepTime : 0;
   }
 
   void CountGear(const sim::Fighter& hero, const Seen& last) {

@@ -32,7 +32,7 @@ struct StaffTools : ClientMatchTest {
   }
   void LogsIn(std::string_view account) {
     Types("AccountText", account);
-    Types("PwdText", server.logins.staffPassword);
+    Types("PwdText", server.logins.StaffPassword);
     Click("LoginBtn");
   }
   void OpensTools() {
@@ -533,7 +533,7 @@ TEST_F(StaffTools, TheServerRefusesOtherAccountsAndWrongSignatures) {
     auto req = New<GMRequestData>();
     req->GmName = Text(ServerFront::kStaffPhone);
     req->Version = GMNetUtils::kVersion;
-    req->Password = AuthenticateUtils::Digest("staff");
+    req->Password = AuthenticateUtils::Digest(server.logins.StaffPassword);
     req->Sign = AuthenticateUtils::CalcRequestSign(req->GmName, req->Password, ReqType::GM_SPRAY_WALL_RESORT + !right,
                                                    req->Version);
     std::optional<int32_t> outcome;

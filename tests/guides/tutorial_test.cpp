@@ -6,6 +6,7 @@
 #include "model/game_modes.h"
 #include "protocol/req_type.h"
 #include "server/game/fighter.h"
+#include "server/rewards.h"
 #include "support/client_match.h"
 
 namespace {
@@ -110,10 +111,19 @@ TEST_F(Tutorial, LeadsANewPlayerFromThePlayButtonToHisFirstChest) {
   Wait(0.5);
   SavePicture("guide_chest");
   Click("ForceClickChestPanel/ChestBtn");
-  EXPECT_TRUE(WaitUntil([&] { return MeOnServer().Medal() == 0 && !World::FindComponent<UIGuide>(true); }, 5));
+  EXPECT_TRUE(WaitUntil([&] { return MeOnServer().Medal() == 0; }, 5));
   EXPECT_FALSE(World::Find("TopCamera") || World::Find("ChestMarker"));
+  for (int32_t item : {6000, 6600})
+    EXPECT_TRUE(MeOnServer().ExistCollection(item)) << "a hero and a costume that he can try in his next match";
+
   CloseWindowsAbove();
-  SavePicture("guide_over");
+  for (auto* way : {"PlayBtn", "Slot/Game1", "StartBtn"}) {
+    ASSERT_TRUE(WaitFor(fmt::format("{}/Pointer", way))) << way;
+    Wait(0.5);
+    SavePicture(fmt::format("guide_to_match_{}", way == std::string_view("Slot/Game1") ? "card" : way));
+    Click(way);
+  }
+  EXPECT_TRUE(WaitUntil([] { return !World::FindComponent<UIGuide>(true); }, 5));
 }
 
 TEST_F(Tutorial, WhoMissesTheCoachAfterTheLessonIsLedToHisChestAfterTheNextMatch) {
@@ -128,6 +138,19 @@ TEST_F(Tutorial, WhoMissesTheCoachAfterTheLessonIsLedToHisChestAfterTheNextMatch
   EXPECT_EQ(Me().DataEndCount, 3);
   ASSERT_TRUE(ComesBackToTheCoach());
   EXPECT_TRUE(WaitFor("ForceClickChestPanel"));
+}
+
+TEST_F(Tutorial, TheCoachTellsWhenASecondHeroCanBePaid) {
+  ComesAsNewcomer();
+  Me().DataEndCount = MeOnServer().DataEndCount = 7;
+  GiveByPush(server, MeOnServer(), {{static_cast<int32_t>(PlayerItemType::Money), 5000}}, DCSourceOperate::Debug);
+  ASSERT_TRUE(EnterMatch());
+  MatchOnServer().Finish(0);
+  Wait(0.5);
+  LobbyManager::ExitToLobby();
+  ASSERT_TRUE(ComesBackToTheCoach());
+  Click("BottomDialog/NextBtn");
+  EXPECT_TRUE(WaitFor("HeroesBtn/Pointer"));
 }
 
 TEST_F(Tutorial, TheDummyToThrowAtAppearsOutOfReach) {
@@ -217,13 +240,19 @@ TEST_F(Tutorial, AKickOutInAPauseFreezesNothing) {
   EXPECT_EQ(FrameTime::scale, 1);
 }
 
-TEST_F(Tutorial, TheFirstMatchAfterItPointsAtTheSettings) {
+TEST_F(Tutorial, TheFirstMatchAfterItExplainsWhatIsNewWhenItMatters) {
   ASSERT_TRUE(EnterLobby());
   Me().DataEndCount = 2;
   ASSERT_TRUE(EnterMatch());
   EXPECT_TRUE(WaitUntil([] { return FindVisible("SettingBtn/Pointer"); }, 15));  // once the match has begun
   SavePicture("guide_battle");
-  EXPECT_TRUE(WaitUntil([] { return !World::FindComponent<UIGuide>(true); }, 15));
+  EXPECT_FALSE(FindVisible("Money/Pointer") || FindVisible("SkillBtn/Pointer"));
+  HeroOnServer().SetMoney(9);
+  EXPECT_TRUE(WaitUntil([] { return FindVisible("Money/Pointer"); }, 3));
+  HeroOnServer().FillAnger();
+  EXPECT_TRUE(WaitUntil([] { return FindVisible("SkillBtn/Pointer"); }, 3));
+  SavePicture("guide_coins_and_anger");
+  EXPECT_TRUE(WaitUntil([] { return !FindVisible("Pointer"); }, 15));
 }
 
 TEST_F(Tutorial, InFreeTrainingTheServersTipShowsTheWayOut) {

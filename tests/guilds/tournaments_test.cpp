@@ -459,6 +459,7 @@ TEST_F(Tournaments, ATeamTalksAndVotesToGiveUp) {
   Ref<CompGiveupVoteInfo> vote;
   OperPlayerCompetitionGiveup::Query(0, 0, [&](auto& told) { vote = told; });
   EXPECT_TRUE(WaitUntil([&] { return vote && vote->Votes.Get(bob.id); }, 5));
+  EXPECT_EQ(vote->Votes.size(), 1u) << "Dario doesn't help him to outvote the other one.";
   PressBack();
   EXPECT_TRUE(FindVisible("InCompetition/Content"));
   Click("CompetitionExitVotePanel/AgreeBtn");

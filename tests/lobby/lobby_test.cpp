@@ -148,7 +148,7 @@ TEST_F(Lobby, TheStaffTakesOverAnAccountFromTheConsole) {
     if (entry->Get<Label>()->text == LanguageManager::GetText("接管账号")) entry->Get<Button>()->Click();
   auto take = [&](const Text& id) {
     FindVisible("PlayerIdInput")->Get<InputField>()->SetText(id);
-    FindVisible("PasswordInput")->Get<InputField>()->SetText(server.logins.staffPassword);
+    FindVisible("PasswordInput")->Get<InputField>()->SetText(server.logins.StaffPassword);
     Click("LoginBtn");
   };
   ASSERT_TRUE(WaitFor("PlayerIdInput"));
@@ -448,12 +448,12 @@ TEST_F(Lobby, ABeginnerIsOfferedTheStarterPackageAtEachLogin) {
   };
   EXPECT_FALSE(isOffered());
   MeOnServer().Level = 5;
-  MeOnServer().DataEndCount = 2;
+  MeOnServer().DataEndCount = 8;
   EXPECT_FALSE(isOffered()) << "he has all of it";
   TakeItems(MeOnServer(), 2010, 1, DCSourceOperate::Debug);
-  MeOnServer().DataEndCount = 0;
-  EXPECT_FALSE(isOffered()) << "he hasn't played yet";
-  MeOnServer().DataEndCount = 2;
+  MeOnServer().DataEndCount = 7;
+  EXPECT_FALSE(isOffered()) << "his first matches are his own";
+  MeOnServer().DataEndCount = 8;
   EXPECT_TRUE(isOffered());
   Click("StarterPackagePanel/BuyBtn");
   Click("BuyPackageConfirmPanel/BuyBtn");

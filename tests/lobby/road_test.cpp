@@ -73,8 +73,9 @@ TEST_F(WayToAMatch, ANewPlayerNamesHimselfPlaysAndFindsNearlyEverythingOpen) {
   EXPECT_TRUE(FunctionLimitManager::IsLimit(&Me(), Switch));
   EXPECT_EQ(Me().Level, MeOnServer().Level);
   EXPECT_FALSE(Lesson::IsDue());
-  EXPECT_TRUE(WaitFor("GuildBtn"));
-  for (auto* later : {"Gifts", "SpraysBtn", "SpectateBtn", "Cheer"}) EXPECT_FALSE(FindVisible(later)) << later;
+  EXPECT_TRUE(WaitFor("HeroesBtn"));
+  for (auto* later : {"BattlePassBtn", "ShopBtn", "GuildBtn", "BossBtn", "Gifts", "SpraysBtn", "SpectateBtn", "Cheer"})
+    EXPECT_FALSE(FindVisible(later)) << later;
   SavePicture("first_hour");
 }
 

@@ -72,9 +72,11 @@ TEST_F(Staging, TheCameraHoldsBackAtTheMapsEdgeUnlessItShowsSomebodyFromNearby) 
   auto game = New<Game>();
   game->_ClassID = 1;
   MeManager::Instance()->SetGame(game);
-  hero->SetPosition({24, 0, 0});
+  hero->SetPosition({-24, 0, 0});
   Eye().Observe(hero, kLevel);
-  EXPECT_NEAR(After(1).x, 20, 1e-3);
+  EXPECT_NEAR(After(1).x, -20, 1e-3);
+  hero->SetPosition({24, 0, 0});
+  EXPECT_NEAR(After(1).x, 22, 1e-3) << "there the buttons would cover him";
   Eye().myTempSetting = {.dist = 7, .fov = 30};
   EXPECT_NEAR(After(1).x, 24, 1e-3);
   MeManager::Instance()->SetGame(nullptr);

@@ -101,13 +101,14 @@ TEST_F(Progressing, TheFreeRowOfThePassHasWhatNoShopSells) {
   constexpr int32_t kCostumeCoupon = 6400;
   constexpr int32_t kCostumeExtension = 6600;
   constexpr int32_t kBlackCoins = 11;
-  const std::array items = {kTrialCard, kGoldCard, kKeyCard, kCostumeCoupon, kCostumeExtension, kBlackCoins};
+  const std::array items = {kGoldCard, kKeyCard, kCostumeCoupon, kCostumeExtension, kBlackCoins};
   std::array<int32_t, items.size()> before;
   std::ranges::transform(items, before.begin(), [](int32_t id) { return Me().GetCollectionAmount(id); });
   Gets({{static_cast<int32_t>(PlayerItemType::BattleExp), 2000}});
   ASSERT_FALSE(Me().HasBattlePass);
   OperPlayerGetBattleReward::DoOperation(0);
-  ASSERT_TRUE(WaitUntil([] { return Me().ExistCollection(kTrialCard); }, 2));
+  ASSERT_TRUE(WaitUntil([&] { return Me().GetCollectionAmount(kBlackCoins) > before.back(); }, 2));
+  EXPECT_FALSE(Me().ExistCollection(kTrialCard)) << "He has Mika, so he gets gold for it.";
   for (size_t i = 0; i < items.size(); ++i) EXPECT_GT(Me().GetCollectionAmount(items[i]), before[i]) << items[i];
   ExpectSameAsOnServer();
 }
@@ -123,7 +124,8 @@ TEST_F(Progressing, KeysForWhichThereIsNoRoomArePaidOutInGold) {
   OperPlayerGetBattleReward::DoOperation(0);  // Three of these levels bring 30 keys each.
   ASSERT_TRUE(WaitUntil([] { return Me().Key() == 1020; }, 2));
   constexpr int32_t kGoldOfFirstLevel = 200;
-  EXPECT_EQ(Me().Money(), gold + kGoldOfFirstLevel + 2 * 300);
+  constexpr int32_t kGoldForTrialCard = 300;  // The second level has one for a hero who is his.
+  EXPECT_EQ(Me().Money(), gold + kGoldOfFirstLevel + kGoldForTrialCard + 2 * 300);
   ExpectSameAsOnServer();
 }
 

@@ -172,6 +172,17 @@ TEST_F(ShopRules, DrawsFollowTheRatesAndTheGuarantees) {
   EXPECT_GT(draw(3, 500, isSkin).hits, 0);
 }
 
+TEST_F(ShopRules, AnItemThatWasDrawnOrIsOwnedIsDrawnAnew) {
+  Player player;
+  player.Level = 1;
+  Give(player, {{2000, 1}, {2010, 1}, {2020, 1}}, DCSourceOperate::Debug);
+  for (int i = 0; i < 300; ++i) {
+    EXPECT_FALSE(DrawReward(player, 2, /*drawnBefore=*/{{4001, 1}}).contains(4001));
+    auto drawn = DrawReward(player, 3);
+    for (int32_t costume : {2000, 2010, 2020}) EXPECT_FALSE(drawn.contains(costume));
+  }
+}
+
 TEST_F(ShopRules, LimitedGiftsComeBackWithTheServersCalendar) {
   auto millisecondsOf = [](const char* local) {
     return DateTime::Parse(local).TotalMilliseconds() - TimeManager::ServerLocalTimeOffset;

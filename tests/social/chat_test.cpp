@@ -150,6 +150,7 @@ TEST_F(Chat, WhoIsAwayOrBlockedDoesNotAnswer) {
     auto whisper = Whisper("hello");
     whisper->Sender = id;
     EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_CHAT_PRIVATE_SEND, whisper).errCode, 0);
+    clock.Advance(500);  // Nobody may write faster.
   }
   Wait(3);
   EXPECT_EQ(bob.LastPush(MsgType::PLAYER_PRIVATE_CHAT_RECIEVE).To<PlayerChatPrivateRecieveMsg>().Info->From, kBen);

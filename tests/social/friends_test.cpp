@@ -421,8 +421,10 @@ TEST_F(Friends, ALongConversationIsThereAgainAfterALostLink) {
   OtherClient bob(*this, "bob");
   Text filler = " ";
   for (int n = 0; n < 90; ++n) filler += "好";
-  for (int n = 1; n <= kLines; ++n)
+  for (int n = 1; n <= kLines; ++n) {
     ASSERT_EQ(bob.SendRequest(ReqType::PLAYER_CHAT_PRIVATE_SEND, Whisper(ToText(n) + filler)).errCode, 0);
+    clock.Advance(500);  // Nobody may write faster.
+  }
   Click("FriendsBtn");
   Click("FansObj");
   Click(*FindVisible("FriendsList")->GetBelow<PlayerRow>()->node);

@@ -647,6 +647,7 @@ TEST_F(Spraying, OldAndDamagedFilesDontKeepTheOthersFromLoading) {
 
 TEST_F(Spraying, EachKindOfPictureIsSharedInItsSizeAndRewardedOnce) {
   ASSERT_TRUE(EnterLobby());
+  int32_t goldBefore = MeOnServer().Money();
   LocalImageManager::Instance()->SaveImage("spray_1", Bitmap(16, 16, {255, 0, 0}).Png(), {});
   ShareManager::ShareSkins.push_back(101);
   auto hero = [](int32_t id) { WindowManager::Open<ShareHeroPanel>()->InitShareCharacter(id); };
@@ -687,7 +688,9 @@ TEST_F(Spraying, EachKindOfPictureIsSharedInItsSizeAndRewardedOnce) {
   }
   ShareManager::ShareSkins.pop_back();
   EXPECT_TRUE(Me().HasShareGame && Me().HasShare(Player::GetShareKey(GiftType::ShareHeroGift, "100")));
-  EXPECT_EQ(Me().GetCollectionAmount(6000), 2) << "a trial card for each hero";
+  constexpr int32_t kForGame = 200;
+  constexpr int32_t kForHero = 300;  // in place of Mika's trial card, as he has her
+  EXPECT_EQ(MeOnServer().Money() - goldBefore, kForGame + 2 * kForHero);
   auto gold = MeOnServer().Money();
   ShareManager::Instance()->ShareGame(Text(ShareChannel::QQFRIEND));
   Wait(0.2);

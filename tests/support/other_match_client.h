@@ -30,6 +30,15 @@ class OtherMatchClient : public OtherClient {
   int32_t SendCommand(int32_t reqType, const Payload& req) { return Send(ServerFront::kGameManager + 1, reqType, req); }
   bool JoinMatch() { return Connect() == 0 && SendCommand(ReqType::GAME_CLIENT_READY, New<GameRequestData>()) == 0; }
 
+  bool HasPlayerLink() {
+    link.Update();
+    return link.Connected();
+  }
+  bool HasGameLink() {
+    myGame.Update();
+    return myGame.Connected();
+  }
+
   // As when the app ends: its links say no farewell. The server hears of the end of one over TCP, but not over KCP.
   void Die() {
     link.Close();

@@ -12,17 +12,19 @@ static LocalServer& EnterAsStaff() {
   return server;
 }
 
-static void OpenPanel() {
-  EnterAsStaff().Get<GameService>().CreateMatch({.gameClassId = 1});
+static LocalServer& OpenPanel() {
+  auto& server = EnterAsStaff();
+  server.Get<GameService>().CreateMatch({.gameClassId = 1});
   WindowManager::Instance()->Popup(WindowName::GM_PANEL);
   RunFor(0.2);
+  return server;
 }
 
 static void OpenTools() {
-  OpenPanel();
+  auto& server = OpenPanel();
   Click("ToolsBtn");
   World::FindActive("AccountText")->Get<InputField>()->SetText(ServerFront::kStaffPhone);
-  World::FindActive("PwdText")->Get<InputField>()->SetText("staff");
+  World::FindActive("PwdText")->Get<InputField>()->SetText(server.logins.StaffPassword);
   Click("LoginBtn");
 }
 

@@ -95,22 +95,38 @@ bool AttachNameUI::LiesUpon(const AttachNameUI& other) const {
   return std::abs(apart.y) < kHeight && std::abs(apart.x) < (myWidth + other.myWidth) / 2;
 }
 
-void AttachNameUI::Fade(bool isHidden) {
+bool AttachNameUI::LiesUponHeroOf(const AttachNameUI& other) const {
+  // In units of the screen, measured from name to name.
+  constexpr float kHalfWidth = 66;  // half of a hero, and half of a bar
+  constexpr float kAbove = 26;      // a name and its bars
+  constexpr float kBelow = 96;      // the same, and the hero
+  Vector3 apart = node->Position() - other.node->Position();
+  return std::abs(apart.x) < kHalfWidth && apart.y < kAbove && apart.y > -kBelow;
+}
+
+void AttachNameUI::FadeTo(float alpha) {
   constexpr float kFadeTime = 0.15f;
   if (!myCanvasGroup) return;
   float step = FrameTime::delta / kFadeTime;
-  myCanvasGroup->alpha = MathUtils::Clamp(0.f, 1.f, myCanvasGroup->alpha + (isHidden ? -step : step));
+  myCanvasGroup->alpha += std::clamp(alpha - myCanvasGroup->alpha, -step, step);
 }
 
 void NamesApart::LateFrame() {
   std::erase_if(myNames, [](auto& name) { return !name; });
   std::vector<AttachNameUI*> placed;
+  const AttachNameUI* own = nullptr;
   for (int relation = 0; relation <= 2; ++relation) {  // the player's own name, then friends', then enemies'
     for (auto& name : myNames) {
       if (!name->IsShown() || name->Relation() != relation) continue;
-      bool isHidden = std::ranges::any_of(placed, [&](auto* other) { return name->LiesUpon(*other); });
-      name->Fade(isHidden);
-      if (!isHidden) placed.push_back(name.get());
+      if (relation == 0) own = name.get();
+      if (std::ranges::any_of(placed, [&](auto* other) { return name->LiesUpon(*other); })) {
+        name->FadeTo(0);
+        continue;
+      }
+      constexpr float kFaint = 0.4f;
+      bool coversOwnHero = own && own != name.get() && name->LiesUponHeroOf(*own);
+      name->FadeTo(coversOwnHero ? kFaint : 1);
+      placed.push_back(name.get());
     }
   }
 }

@@ -26,7 +26,8 @@ class AttachNameUI : public Component {
   int Relation() const;  // 0 for the player's own name, 1 for a friend's, 2 for an enemy's
   bool IsShown() const;  // It may still be hidden by NamesApart.
   bool LiesUpon(const AttachNameUI& other) const;
-  void Fade(bool isHidden);
+  bool LiesUponHeroOf(const AttachNameUI& other) const;  // or on his name and bars
+  void FadeTo(float alpha);                              // Called in each frame, it gets there by and by.
 
  protected:
   Weak<Label> myText;
@@ -43,7 +44,7 @@ class AttachNameUI : public Component {
 };
 
 // Hides names that would lie upon each other. The player's own one stays, and friends' stay before those of enemies.
-// It stands on a node above all names.
+// Where a name lies upon the player's own hero or his bars, it gets faint. It stands on a node above all names.
 class NamesApart : public Component {
  public:
   void Add(AttachNameUI& name) { myNames.emplace_back(&name); }

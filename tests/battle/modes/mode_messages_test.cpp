@@ -266,16 +266,19 @@ TEST_F(ModeMessages, PushesForWhichTheLocalServerHasNoOccasionHaveTheirEffects) 
   }
 }
 
-TEST_F(ModeMessages, ARobotGloatsOverItsSecondKill) {
+TEST_F(ModeMessages, ARobotGloatsOverItsSecondKillOnceNoFoeIsNear) {
   Entered<Game>(kTeamMatch);
   auto& rival = *Mine().seats[1].fighter;
   Node* speaker = nullptr;
   LocalEventManager::Instance()->OnSpeek.Add(this, [&](Node* who, const Text&, float) { speaker = who; });
+  Vector3 home = rival.Pos();
   rival.Place(MyFighter().Pos() + Vector3{2, 0, 0});
-  rival.AnnouncePose();
   for (int kills = 0; kills < 2; ++kills) Mine().CountKill(MyFighter(), {{&rival, 0, 0}});
   Wait(0.5);
-  SavePicture("gloating");
+  EXPECT_FALSE(speaker);
+  rival.Place(home);
+  Mine().CountKill(MyFighter(), {{&rival, 0, 0}});
+  Wait(0.5);
   EXPECT_EQ(speaker, GameObjectManager::Find(rival.Id())->node);
 }
 

@@ -27,7 +27,7 @@ namespace {
 constexpr int32_t kRoll = 10010;
 constexpr int32_t kHammerBlow = 31101;
 constexpr int32_t kBubbleShot = 31201;
-constexpr int32_t kStroke = 31301;  // of a sword or a lid
+constexpr int32_t kCut = 34501;
 constexpr int32_t kStarShot = 31501;
 
 struct Fight : ClientMatchTest {
@@ -92,13 +92,13 @@ TEST_F(Fight, SkillsAndWeaponsAreSeenAndHeard) {
            me->ReceiveGear(kHammer);
            Use(kHammerBlow);
          },
-         {"HeavySwing", "HeavyHit", "hit_heavy"});
+         {"Pound", "Trail", "HeavyHit", "hit_heavy"});
   Expect(1.3f,
          [&] {
            me->DropAll();
            me->ReceiveGear(kShortSword);
            Wait(0.5);
-           Use(kStroke);
+           Use(kCut);
          },
          {"Swing", "swing", "Trail"});
   Expect(4,

@@ -417,7 +417,8 @@ TEST_F(Effects, ABlowOnTheRunIsStruckByTheUpperBodyWhileTheLegsRunOn) {
   constexpr int kBlows = 4;
   auto runs = [&] { hero->myAnimationController->OnRun({0, 0, 1}, {0, 0, 1}, 4); };
   runs();
-  for (const char* blow : {"punch", "attack", "attack2", "shoot", "skill", "block", "throw", "spin"}) {
+  for (const char* blow : {"punch", "attack", "attack2", "slam", "slash", "whirl", "scoop", "push", "stab", "shoot",
+                           "skill", "block", "throw", "spin"}) {
     auto strike = Play(Assets::Template("Bundles/Prefabs/Skill/Common/" + std::string(blow)));
     Wait(0.1);
     runs();

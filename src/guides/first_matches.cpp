@@ -1,0 +1,57 @@
+// What the guides of a player's first matches need. They wait until something of the match matters to him for the first
+// time, or until he can afford another hero.
+
+#include "account/me.h"
+#include "collection/item_state.h"
+#include "guides/ui_guide.h"
+#include "model/character_entity.h"
+
+// Fires when a control with the tag has come on the screen, such as a button that is there only while it can be used.
+class UIGuideControlEvent : public UIGuideEvent {
+ public:
+  COMPONENT(UIGuideControlEvent, UIGuideEvent, myTag)
+
+ private:
+  void StartImpl() override { Run(Wait()); }
+  Routine Wait() {
+    while (!World::FindWithTag(myTag)) co_await Seconds(0.5);
+    Fire();
+  }
+  Text myTag;
+};
+REGISTER_COMPONENT(UIGuideControlEvent)
+
+// Fires when the player's hero has so many of the coins that are spent in the match.
+class UIGuideCoinsEvent : public UIGuideEvent {
+ public:
+  COMPONENT(UIGuideCoinsEvent, UIGuideEvent, myCoins)
+
+ private:
+  void StartImpl() override { Run(Wait()); }
+  Routine Wait() {
+    for (;;) {
+      auto hero = MeManager::MainCharacterEntity();
+      if (hero && hero->Money() >= myCoins) break;
+      co_await Seconds(0.5);
+    }
+    Fire();
+  }
+  int32_t myCoins = 0;
+};
+REGISTER_COMPONENT(UIGuideCoinsEvent)
+
+// Whether the player has a single hero, and enough gold for another one.
+class UIGuideConditionSecondHero : public UIGuideCondition {
+ public:
+  COMPONENT(UIGuideConditionSecondHero, UIGuideCondition)
+
+ private:
+  bool CheckImpl() override {
+    if (Me().FindCollectionsByType(CollectionType::Character).Count() != 1) return false;
+    return std::ranges::any_of(CollectionManager::GetCollectionsByType(CollectionType::Character), [](auto& hero) {
+      int32_t price = ItemState::Price(hero->Id, PlayerItemType::Money);
+      return !Me().ExistCollection(hero->Id) && price > 0 && price <= Me().Money();
+    });
+  }
+};
+REGISTER_COMPONENT(UIGuideConditionSecondHero)
