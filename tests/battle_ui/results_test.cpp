@@ -21,8 +21,9 @@ using Result = GameCompleteManager;
 
 struct OddResult : ClientTest, testing::WithParamInterface<GameCompleteType> {
   // Without a best player, and with more heroes than any screen has places for.
-  void Gets(int32_t perSide, const List<int32_t>& rewardIds) {
+  void Gets(int32_t perSide, const List<int32_t>& rewardIds, GameListType list = {}) {
     Result::Clear();
+    Result::GameListType = list;
     Result::CompleteType = GetParam();
     Result::CompleteGameInfo = GameManager::GetGameInfo(1);
     Result::WinFaction = rewardIds.empty();
@@ -37,6 +38,7 @@ struct OddResult : ClientTest, testing::WithParamInterface<GameCompleteType> {
       player.WinActionId = 1400;
       player.LoseActionId = 1410;
       player.CharacterInfo = GameEntityManager::GetInfo<CharacterInfo>(kBran + i % 4);
+      player.GuildId = server.GetPlayer(player.PlayerId).GuildId;
       Result::PlayerCharacterIdsDict[player.PlayerId] = {kBran, kMika, kOtto, kSuri, kBran};
     }
     Result::MeCharacter = Result::EndCharacterList.front();
@@ -105,23 +107,6 @@ TEST_F(ResultWindows, TheBestPlayerIsPraisedForWhatCountedInTheMode) {
     panel->Init(*mvp, {});
     EXPECT_EQ(TextOf("GameCompleteMvpPanel/Feat"), LanguageManager::GetText(key, 13));
     WindowManager::Instance()->DestroyWindow("GameCompleteMvpPanel");
-    Wait(0.1);
-  }
-}
-
-TEST_F(ResultWindows, ARelayNamesGuildsOnlyIfTheyHavePlayed) {
-  ASSERT_TRUE(EnterLobby());
-  auto me = New<CharacterCompleteInfo>();
-  auto rival = New<CharacterCompleteInfo>();
-  rival->Faction = 1;
-  for (auto& [id, player] : server.Players()) rival->GuildId = std::max(rival->GuildId, player->GuildId);
-  for (auto list : {GameListType::Joy, GameListType::Guild}) {
-    Result::GameListType = list;
-    WindowManager::Open<GameGuildCompletePanel>()->Init({me, rival}, *me, /*winFaction=*/0);
-    Wait(0.5);
-    bool isNamed = TextOf("EnermyGuildName") != LanguageManager::GetText("hud_other_side");
-    EXPECT_EQ(isNamed, list == GameListType::Guild);
-    WindowManager::Instance()->DestroyWindow(WindowName::GAME_GUILD_COMPLETE_PANEL);
     Wait(0.1);
   }
 }
@@ -222,6 +207,20 @@ TEST_P(BossResult, ListsThePrizeAlsoAfterTheDaysLastKeys) {
 }
 
 INSTANTIATE_TEST_SUITE_P(, BossResult, testing::Values(Boss));
+
+struct RelayResult : OddResult {};
+
+TEST_P(RelayResult, ShowsThePlayersUnlessGuildsHavePlayed) {
+  ASSERT_TRUE(EnterLobby());
+  Gets(5, {}, GameListType::Joy);
+  EXPECT_EQ(FindVisible("EnemySlot")->GetAll<CompleteEnemyItem>().size(), 5u);
+  ASSERT_TRUE(ClicksOnToTheLobby());
+  Gets(5, {}, GameListType::Guild);
+  EXPECT_NE(TextOf("EnermyGuildName"), LanguageManager::GetText("hud_other_side"));
+  EXPECT_TRUE(ClicksOnToTheLobby());
+}
+
+INSTANTIATE_TEST_SUITE_P(, RelayResult, testing::Values(GuildInTurn));
 INSTANTIATE_TEST_SUITE_P(, OddResult, testing::Values(GameCompleteType{}, Boss, Chiji, Solo, SoloInTurn, GuildInTurn),
                          [](auto& info) { return std::string(NameOf(info.param)); });
 

@@ -57,9 +57,6 @@ void DuelCompletePanel::Init(const Characters& characterList, const CharacterCom
 
 void GameGuildCompletePanel::ShowSides(const CharacterCompleteInfo& /*me*/, const Characters& opponents,
                                        bool /*isWin*/) {
-  // Strangers play this mode, too. The template then says "Your team" and "Rivals".
-  if (GameCompleteManager::GameListType != GameListType::Guild) return;
-
   if (auto own = MeManager::MainGuild()) {
     mySelfGuildName->text = PlayerText::CleanName(own->Name);
     mySelfGuildIcon->Init(own->Icon);

@@ -217,6 +217,8 @@ void GameCompleteUI::ShowCompletePanel() {
     case GameCompleteType::Solo:
       return showDuel(WindowName::GAME_SOLO_COMPLETE_PANEL);
     case GameCompleteType::GuildInTurn:
+      // Strangers play this mode, too. They have no guilds to show, so they see the players.
+      if (Result::GameListType != GameListType::Guild) return ShowWithMvp(WindowName::GAME_TEAM_COMPLETE_PANEL);
       return showDuel(WindowName::GAME_GUILD_COMPLETE_PANEL);
     case GameCompleteType::SoloInTurn:
       return showDuel(WindowName::GAME_SOLOINTURN_COMPLETE_PANEL);
