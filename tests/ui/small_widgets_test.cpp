@@ -314,6 +314,7 @@ TEST_F(SmallWidgets, FitTheScreen) {
 
 TEST_F(SmallWidgets, MarkersPointToWhatIsOutOfSight) {
   auto* node = Make(R"({"rect": {"size": [1280, 720]}, "ScreenSideUI": {}, "children": [
+    {"name": "ButtonArea", "rect": {"anchor": "BottomRight", "size": [400, 200]}},
     {"name": "UI", "rect": {"size": [60, 40]}, "children": [{"name": "Tip", "rect": {}}]}]})");
   auto marker = node->Child("UI");
   auto* exit = new Node("Exit");
@@ -333,7 +334,9 @@ TEST_F(SmallWidgets, MarkersPointToWhatIsOutOfSight) {
                                               {{100, 0, 10}, true, {610, 0}, 270},
                                               {{-100, 0, -10}, true, {-610, 0}, 90},  // behind, to the left
                                               {{0, 100, 10}, true, {0, 340}, 0},
-                                              {{100, -20, 10}, true, {610, -128}, 258.7f}}) {
+                                              {{100, -20, 10}, true, {610, -128}, 258.7f},
+                                              {{100, -40, 10}, true, {610, -140}, 247.3f},     // above the buttons
+                                              {{60, -100, 10}, true, {210, -340}, 210.9f}}) {  // beside them
     exit->SetPosition(place);
     World::RunFrame(0.01);
     EXPECT_EQ(marker->IsActive(), shown) << place.x;

@@ -95,11 +95,24 @@ void ScreenSideUI::LateFrame() {
     float room = std::max(0.f, (node->rect->Size()[axis] - myUI->rect->Size()[axis]) / 2);
     markerPosition[axis] = std::clamp(markerPosition[axis], -room, room);
   }
+  if (myButtonArea) markerPosition = BesideButtons(markerPosition);
   myUI->SetLocalPosition({markerPosition.x, markerPosition.y, 0});
   if (!myTip) return;
   // The tip is drawn pointing up, so it is turned by the angle between that and the way to the thing.
   Vector3 toThing = UIUtils::WorldToUIPos(target) - myUI->Position();
   myTip->SetLocalRotation(Quaternion::Euler(0, 0, std::atan2(-toThing.x, toThing.y) * 180 / std::numbers::pi_v<float>));
+}
+
+// A marker that would cover the buttons goes to their upper or left edge, whichever is nearer.
+Vector2 ScreenSideUI::BesideButtons(Vector2 markerPosition) const {
+  Vector2 halfMarker = myUI->rect->Size() * 0.5f;
+  Vector3 areaPosition = myButtonArea->LocalPosition();
+  Rect area = myButtonArea->rect->Area();
+  float left = areaPosition.x + area.x - halfMarker.x;
+  float above = areaPosition.y + area.Top() + halfMarker.y;
+  if (markerPosition.x <= left || markerPosition.y >= above) return markerPosition;
+  if (markerPosition.x - left < above - markerPosition.y) return {left, markerPosition.y};
+  return {markerPosition.x, above};
 }
 
 void ConstantWorldScale::Started() { ApplyConstantWorldScale(); }

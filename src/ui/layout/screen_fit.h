@@ -78,11 +78,13 @@ class ScreenSideUI : public Component {
   Weak<Node> myFollow;
   static constexpr LateStep kLateStep = LateStep::Followers;
   void LateFrame() override;
-  COMPONENT(ScreenSideUI, Component, myUI, myOffset, Optional, myFollow, myTip)
+  COMPONENT(ScreenSideUI, Component, myUI, myOffset, Optional, myFollow, myTip, myButtonArea)
 
  private:
+  Vector2 BesideButtons(Vector2 markerPosition) const;
   Weak<Node> myUI;
-  Weak<Node> myTip;  // the part of the marker that points at the thing; it is drawn pointing up
+  Weak<Node> myTip;         // the part of the marker that points at the thing; it is drawn pointing up
+  Weak<Node> myButtonArea;  // the lower right corner of the screen, which the marker leaves to the buttons there
   Vector3 myOffset;
 };
 
