@@ -129,6 +129,8 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
     match.After(info.BatchInfos[wave].Delay, [this, wave] {
       myWaveIsComing = false;
       game.BatchIndex = static_cast<int32_t>(wave);
+      match.Announce<MonsterDefenceBatchMsg>(MsgType::GAME_MONSTER_DEFENCE_BATCH,
+                                             [&](auto& msg) { msg.BatchIndex = game.BatchIndex; });
       for (auto& placed : info.EntityList)
         if (placed.Tag == info.BatchInfos[wave].MonsterSpawnerTag) SpawnFrom(placed, /*extraLevels=*/game.BatchIndex);
     });

@@ -220,14 +220,15 @@ GAME_PUSH(GAME_MINE_COMPLETE_UPDATE, MsgGameMineCompleteUpdate)
 
 // ---- monster defence
 
-// No server sends these messages, so the client itself calls none of these functions. Scripts can call them.
-
 // Null in a match of another mode, in which these messages do nothing.
 static GameMonsterDefence* AsMonsterDefence(Game& game) { return dynamic_cast<GameMonsterDefence*>(&game); }
 
 void MsgMonsterDefenceBatch(Game& game, const MonsterDefenceBatchMsg& msg) {
   if (auto* defence = AsMonsterDefence(game)) defence->OnBatchStart(msg.BatchIndex);
 }
+GAME_PUSH(GAME_MONSTER_DEFENCE_BATCH, MsgMonsterDefenceBatch)
+
+// No server sends the other four messages, so the client itself calls none of these functions. Scripts can call them.
 
 void MsgMonsterDefenceBatchEnd(Game& game, const MonsterDefenceBatchEndMsg& msg) {
   if (auto* defence = AsMonsterDefence(game)) defence->OnBatchEnd(msg.BatchIndex);

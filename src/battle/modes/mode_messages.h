@@ -1,7 +1,7 @@
 #pragma once
-// What the game server could tell of a monster defence. The client doesn't listen for any of it, so these are no
-// pushes; each does nothing in a match of another mode. All other messages of the modes are pushes, which the source
-// file handles by itself.
+// What a game server can tell of a monster defence. Only the first is a push to which the client listens. Each does
+// nothing in a match of another mode. All other messages of the modes are pushes, which the source file handles by
+// itself.
 
 struct Game;
 struct MonsterDefenceBatchEndMsg;

@@ -220,6 +220,22 @@ TEST_F(ModeScreens, TheCastleThatMustBeDefendedIsOnTheMapAndSeenAtTheEnd) {
   EXPECT_FALSE(FindVisible("Castle/Hp"));
 }
 
+TEST_F(ModeScreens, EachWaveOfTheSiegeIsAnnounced) {
+  ASSERT_TRUE(Starts(kCastleMatch));
+  auto& game = Mine().game.To<GameMonsterDefence>();
+  for (bool isLast : {false, true}) {
+    if (isLast) game.BatchIndex = 3;  // The last of the five is next, once the present monsters are gone.
+    for (auto* fighter : std::vector(Mine().fighters))
+      if (fighter->Faction() == sim::Fighter::kMonsterFaction) Kills(*fighter);
+    ASSERT_TRUE(WaitFor("Common/Background/Text"));
+    Wait(0.5);
+    SavePicture(fmt::format("siege_{}", isLast));
+    auto news = isLast ? LanguageManager::GetText("castle_last_wave") : LanguageManager::GetText("castle_wave", 1, 5);
+    EXPECT_EQ(TextOf("Common/Background/Text"), news);
+    ASSERT_TRUE(WaitUntil([] { return !FindVisible("Common/Background"); }, 5));
+  }
+}
+
 TEST_F(ModeScreens, TheEnlargedMapHidesTheStandingsThatItWouldCutThrough) {
   ASSERT_TRUE(Starts(kTeamMatch) && WaitUntilPlaying());
   auto& standings = *FindVisible("Board")->Get<CanvasGroup>();
@@ -865,6 +881,8 @@ TEST_F(ModeScreens, TheCarrierOfEnoughGemsIsPointedAtAndCountedDown) {
   EXPECT_TRUE(FindVisible("Carriers/Enemy/UI") && FindVisible("Hold") && FindVisible("EnermyScore/Glow"));
   Kills(Foe());
   EXPECT_FALSE(FindVisible("Carriers/Enemy/UI") || FindVisible("Hold") || FindVisible("EnermyScore/Glow"));
+  SavePicture("mine_lost");
+  EXPECT_EQ(TextOf("GameMsgPanel/MsgText"), LanguageManager::GetText("mine_countdown_over"));
 }
 
 TEST_F(ModeScreens, WhoChoosesNoLineUpGetsAWholeOne) {

@@ -7,6 +7,7 @@
 #include "battle/objects/my_character.h"
 #include "battle/objects/regions.h"
 #include "battle_ui/hud/attach_ui.h"
+#include "battle_ui/hud/battle_msg.h"
 #include "battle_ui/hud_utils.h"
 #include "engine/frame_time.h"
 #include "model/skill_info.h"
@@ -166,7 +167,7 @@ void GameTrainingExitUI::Started() {
 
 // ---- the castle that the players defend
 
-// Shows how the castle fares, wherever the players are.
+// Shows how the castle fares, wherever the players are, and tells of each wave of monsters.
 class DefendedCastleUI : public GameUIBase {
  public:
   void Init() override;
@@ -176,6 +177,7 @@ class DefendedCastleUI : public GameUIBase {
   void Follow(const Ref<GameEntity>& entity);
   void UpdateUI();
   void LookAtCastle();
+  void TellWave(int32_t wave);  // from 0
   Weak<Slider> myHp;
   Weak<Node> myAlarm;
   float myAlarmFrom = 0.35f;  // the alarm is shown when less than this part of the health is left
@@ -188,6 +190,7 @@ void DefendedCastleUI::Init() {
   // The castle is a character as well. Follow passes over all others.
   for (auto& character : AllCharacters()) Follow(character);
   if (!myCastle) MeManager::MainGame()->OnAddEntity.Add(this, &DefendedCastleUI::Follow);
+  MatchOf<GameMonsterDefence>().OnBatchStart.Add(this, &DefendedCastleUI::TellWave);
   // The outcome tells that the castle stands or has fallen, and the player sees it.
   MeManager::MainGame()->OnGameComplete.Add(this, [this](int32_t) { LookAtCastle(); });
 }
@@ -209,6 +212,15 @@ void DefendedCastleUI::UpdateUI() {
   Parts::Show(myAlarm, myCastle->HpPercent() < myAlarmFrom);
 
   if (myCastle->HpPercent() <= 0) LookAtCastle();  // The match is lost now, and the player sees the castle fall.
+}
+
+void DefendedCastleUI::TellWave(int32_t wave) {
+  auto& waves = InfoOf<GameInfoMonsterDefence>(*MeManager::MainGame())->BatchInfos;
+  if (!waves.HasIndex(wave)) return;
+  bool isLast = wave == waves.Count() - 1;
+  Text news = isLast ? LanguageManager::GetText("castle_last_wave")
+                     : LanguageManager::GetText("castle_wave", wave + 1, waves.Count());
+  BattleMsgManager::Instance()->ShowMsg(news);
 }
 
 // Turns the camera to the castle, wherever the player's own hero stands.

@@ -136,7 +136,13 @@ void GameTeamMineUI::Init() {
 // That faction has enough gems now, and wins if it holds them for some seconds. Below 0: none has.
 void GameTeamMineUI::Game_OnMineCompleteUpdate(int32_t faction) {
   if (myCompleteEffect) myCompleteEffect->StopHighScoreEffect();
-  if (faction < 0) return Parts::Show(myCountdownUI, false);
+  if (faction < 0) {
+    // At the start of the match nothing was counting yet.
+    bool wasCounting = myCountdownUI->node->IsActiveSelf();
+    Parts::Show(myCountdownUI, false);
+    if (wasCounting) BroadcastManager::GameMsg(LanguageManager::GetText("mine_countdown_over"));
+    return;
+  }
   float delay = InfoOf<GameInfoTeamMine>(*MeManager::MainGame())->CheckCompleteDelay;
   ShowCountdown(*myCountdownUI, delay);  // from now on, as the server doesn't tell since when
   myCountdownUI->node->Get<SideBand>()->ShowSide(faction);
