@@ -54,6 +54,7 @@ void SmartCamera::EachFrame() {
     camera->node->SetPosition(camera->node->Position() + dir * 0.04f);  // world units a frame
 }
 
+// The camera raises OnDrawn when its own picture is ready, so the material is drawn over that.
 void DrawQua::Created() { node->Get<Camera>()->OnDrawn.Add(this, &DrawQua::Draw); }
 
 void DrawQua::Draw() {

@@ -92,7 +92,8 @@ void MyControlManager::Started() {
   if (auto stick = JoyStickMoveMsg::Instance()) {
     stick->OnMove.Add(this, [this](const Vector3& offset) { HoldDirection(offset.Normalized()); });
     stick->OnStop.Add(this, [this] { HoldDirection({}); });
-    stick->OnSecondaryMoveEnd.Add(this, [this] { OnSecondaryMoveEnd(); });  // The finger is back in the stick's ring.
+    // Only a stick with an outer ring raises this, when the finger is back within it. Ours has none.
+    stick->OnSecondaryMoveEnd.Add(this, [this] { OnSecondaryMoveEnd(); });
   }
   if (auto turn = JoystickTurnMsg::Instance()) {
     turn->OnTurn.Add(this, [this](const Vector3& offset) { OnTurn(AdjustDirByCamera(offset.Normalized())); });

@@ -9,8 +9,7 @@ Text BossInfo::Title() const { return LanguageManager::GetText(Name) + "·" + La
 CONFIG_STEP(BossManager)
 void BossManager::Init() {
   sBosses.Load("AssetBundles/Config/boss.csv", "id");
-  // Bosses are found by their ticket, and by BaseId and level, so neither may stand in two rows. The searches give the
-  // first row that fits. If that is another one than this, it has the same.
+  // Each row must be the first with its ticket, and the first with its BaseId and level, as the searches give that one.
   for (auto& [id, boss] : sBosses) {
     bool isOwnTicket = GetTicketInfo(boss.TicketId)->Id == id;
     bool isOwnLevel = GetInfoByBaseBossLevel(boss.BaseId, boss.Level)->Id == id;

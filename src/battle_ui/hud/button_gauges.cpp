@@ -81,7 +81,7 @@ void CDImage::EachFrame() {
 
 void BulletUIMsg::Init(Weapon* weapon) {
   mySubscriptions.Clear();
-  myPoll.Stop();
+  myBulletPoll.Stop();
   myWeapon = dynamic_cast<WeaponWithBullet*>(weapon);
   node->SetActive(bool(myWeapon));
   if (!myWeapon) return;
@@ -90,16 +90,16 @@ void BulletUIMsg::Init(Weapon* weapon) {
   mySubscriptions.Add(myWeapon->WeaponArmedEvent, this, &BulletUIMsg::UpdateBullet);
   // While the gun fires, no event tells of each bullet.
   mySubscriptions.Add(myWeapon->SkillStartEvent, this, [this] {
-    if (IsActive()) Run(myPoll, Poll());
+    if (IsActive()) Run(myBulletPoll, PollBullets());
   });
   mySubscriptions.Add(myWeapon->SkillEndEvent, this, [this] {
     UpdateBullet();
-    myPoll.Stop();
+    myBulletPoll.Stop();
   });
   UpdateBullet();
 }
 
-Routine BulletUIMsg::Poll() {
+Routine BulletUIMsg::PollBullets() {
   while (true) {
     UpdateBullet();
     co_await Seconds(0.1);
@@ -138,11 +138,11 @@ void BulletUIMsg::SetBulletNum(int32_t num, int32_t maxNum) {
 
 void EnegyUIMsg::Init(Weapon* weapon) {
   mySubscriptions.Clear();
-  myPoll.Stop();
+  myEnegyPoll.Stop();
   myWeapon = dynamic_cast<WeaponCharge*>(weapon);
   if (myWeapon) {
     mySlider->SetRange(0, static_cast<float>(myWeapon->myWeaponChargeEntity()->ChargeInfo()->MaxEnegy));
-    InitTag();
+    InitTag();  // the marks on the slider
     mySubscriptions.Add(myWeapon->OnEnegyUpdate, this, &EnegyUIMsg::MyWeapon_OnEnegyUpdate);
   }
   node->SetActive(bool(myWeapon));
@@ -180,11 +180,11 @@ void EnegyUIMsg::UpdateTag(int32_t count) {
 void EnegyUIMsg::Enabled() { MyWeapon_OnEnegyUpdate(); }
 
 void EnegyUIMsg::MyWeapon_OnEnegyUpdate() {
-  if (IsActive()) Run(myPoll, Poll());
+  if (IsActive()) Run(myEnegyPoll, PollEnegy());
 }
 
 // The energy grows by itself, so it is read in each frame until it is full.
-Routine EnegyUIMsg::Poll() {
+Routine EnegyUIMsg::PollEnegy() {
   while (myWeapon && !UpdateEnegy()) co_await NextFrame();
 }
 

@@ -75,12 +75,12 @@ class BulletUIMsg : public Component {
   COMPONENT(BulletUIMsg, Component, myBulletText, myBulletObj, myFullColor, myEmptyColor)
 
  private:
-  Routine Poll();
+  Routine PollBullets();
   Weak<Label> myBulletText;
   List<Weak<Picture>> myBulletObj;
   Color myFullColor, myEmptyColor;
   Weak<WeaponWithBullet> myWeapon;
-  RoutineSlot myPoll;  // counts while the gun fires, as no event tells of each bullet then
+  RoutineSlot myBulletPoll;  // counts while the gun fires, as no event tells of each bullet then
   Subscriptions mySubscriptions;
 };
 
@@ -96,12 +96,12 @@ class EnegyUIMsg : public Component {
 
  private:
   void MyWeapon_OnEnegyUpdate();
-  Routine Poll();
+  Routine PollEnegy();
   Weak<Label> myEnegyText;
   Weak<Slider> mySlider;
   Weak<Node> myTagObj, myTagEnableObj;
   Weak<WeaponCharge> myWeapon;
   List<Weak<Node>> myTagList, myTagEnableList;
-  RoutineSlot myPoll;
+  RoutineSlot myEnegyPoll;
   Subscriptions mySubscriptions;
 };

@@ -1,5 +1,6 @@
 #pragma once
-// The results of one against one, be they two players or two guilds. Such matches bring no rewards.
+// The results of one against one, be they two players or two guilds. A casual match brings rewards, which ResultSummary
+// lists on the panel. A challenge brings none.
 
 #include "core/containers.h"
 #include "engine/component.h"

@@ -63,6 +63,7 @@ void CompleteCharacterItem::Init(const Ref<CharacterCompleteInfo>& character, bo
   ShowLike(HasLikes());
 }
 
+// "Me" in the name stands for the player's side: his mates have such cards, too.
 void CompleteMeItem::Init(const Ref<CharacterCompleteInfo>& character, bool mvp) {
   CompleteCharacterItem::Init(character, mvp);
   bool own = Result::MeCharacter && character->PlayerId == Result::MeCharacter->PlayerId;
