@@ -585,7 +585,8 @@ void LobbyUIRoot::TryPopQuastionnairePannel() {
   auto& player = MeManager::MainPlayer();
   if (HasAnswered || !player || player->Name.empty()) return;
   if (!player->AllQuestionnaires.IsAbsent()) return CheckQuestionnaire();
-  // Until the reply comes. A failure opens a dialog, whose closing would ask again without end.
+  // Until the reply comes. A refusal opens a dialog, whose closing would ask again without end. After a lost link the
+  // next visit to the lobby asks.
   HasAnswered = true;
   OperPlayerGetAllQuestionnaire::DoOperation({this, [this] {
                                                 HasAnswered = false;
