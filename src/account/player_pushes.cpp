@@ -6,6 +6,7 @@
 #include "events/records.h"
 #include "model/game.h"
 #include "model/game_info.h"
+#include "model/game_manager.h"
 #include "net/push.h"
 #include "progression/records.h"
 #include "protocol/records.h"
@@ -31,7 +32,9 @@ static void MsgPlayerGameRecordDataUpdate(Player& player, const PlayerGameRecord
   // As on the server, the player is now seen with the hero whom he has just played, unless he had him on trial only, or
   // in a line-up of several. The counts are kept by looks, of which a hero has several.
   auto& match = MeManager::MainGame();
-  bool hadLineUp = match && match->Info()->GameType == GameType::SoloInTurn;
+  // The match may end before the player is back in it, when his app was started anew. Then only its kind is known.
+  auto info = match ? match->Info() : GameManager::GetGameInfo(MeManager::Instance()->ReEnterGameClassId);
+  bool hadLineUp = info && info->GameType == GameType::SoloInTurn;
   for (auto& [look, record] : msg.PlayerCharacterData) {
     auto before = player.DataCharacterRecord.Get(look);
     bool played = record && record->PlayCount > (before ? before->PlayCount : 0);

@@ -24,7 +24,6 @@ REGISTER_COMPONENT(OrvellSDKManager)
 
 namespace {
 
-constexpr const char* kTapTapApp = "taptap://taptap.com/app?tab_name=review";
 constexpr std::string_view kRedeemKey = "iOSRedeemGiftKey";
 
 // A store's channel, or the channel and a media code, with the store's app. The first match counts.
@@ -46,7 +45,7 @@ Text Media() { return OrvellSdk::Instance().GetProperties(PropEnum::media); }
 const bool sStarts = App::OnStart(App::FirstScene, [] {
   UpdateGameBtn::StoreUrl = [] {  // where a player gets a newer version of the app
     bool inStore = SDKUtils::IsTapTap() && DeviceManager::Instance().IsTapTapInstalled();
-    return inStore ? Text(kTapTapApp) : ChannelManager::UpdateUrl();
+    return inStore ? Text(SDKUtils::kTapTapApp) : ChannelManager::UpdateUrl();
   };
 });
 

@@ -16,6 +16,8 @@ struct SDKUtils {
   static bool IsOrvell();  // the publisher's own editions
   static bool IsYYB();
   static bool IsTapTap();
+  // Opens that store's app at the reviews of the game, which is also where it can be updated.
+  static constexpr const char* kTapTapApp = "taptap://taptap.com/app?tab_name=review";
   static inline std::string_view AppIdentifier = "com.vantor.tfy";
   static Text CanPopupReview();  // package name of the store's app that takes reviews; absent if there is none
 

@@ -14,6 +14,7 @@
 #include "engine/app.h"
 #include "events/records.h"
 #include "events/screens/return_gift.h"
+#include "guilds/records.h"
 #include "lobby/notices.h"
 #include "lobby/questionnaires.h"
 #include "lobby/screens/lobby_scene.h"
@@ -128,10 +129,10 @@ void LobbyUIRoot::HandlePlayerUpdate() {
 // Once a session the player joins the chat of his guild.
 static void JoinGuildChat() {
   auto& me = *MeManager::Instance();
-  int32_t guildId = NetHooks::GuildId(me.Guild());
-  if (guildId < 1 || me.GuildChannelSubscribed) return;
+  auto& guild = me.Guild();
+  if (!guild || guild->Id < 1 || me.GuildChannelSubscribed) return;
   me.GuildChannelSubscribed = true;
-  NetHooks::SubscribeGuild(guildId, /*subscribe=*/true);
+  NetHooks::SubscribeGuild(guild->Id, /*subscribe=*/true);
 }
 
 void LobbyUIRoot::FollowMatchAndTeam() {
@@ -585,7 +586,8 @@ void LobbyUIRoot::TryPopQuastionnairePannel() {
   auto& player = MeManager::MainPlayer();
   if (HasAnswered || !player || player->Name.empty()) return;
   if (!player->AllQuestionnaires.IsAbsent()) return CheckQuestionnaire();
-  // Until the reply comes. A failure opens a dialog, whose closing would ask again without end.
+  // Until the reply comes. A refusal opens a dialog, whose closing would ask again without end. After a lost link the
+  // next visit to the lobby asks.
   HasAnswered = true;
   OperPlayerGetAllQuestionnaire::DoOperation({this, [this] {
                                                 HasAnswered = false;

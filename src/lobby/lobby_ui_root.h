@@ -35,7 +35,7 @@ class LobbyUIRoot : public SceneInstance<LobbyUIRoot, PlayerUIBase> {
   // ---- rewards, one dialog after the other
   static void PopupRewardInQueue(const Rewards& rewardList);  // each title gets a dialog of its own
   static void PopupRewardInQueue2(const Rewards& rewardList);
-  void DoPopupRewardInQueue(const Rewards& rewardList);  // the same in one dialog
+  void DoPopupRewardInQueue(const Rewards& rewardList);  // all in one dialog
   void PopupOpenChestResultInQueue(const ChestOpenInfo& info);
   bool CheckPopupNextReward();  // Shows the next dialog that waits, unless one is open. True if it showed one.
   static void PopupCollectionRewardDialog(const Rewards& rewardList);  // shows it at once, past the queue

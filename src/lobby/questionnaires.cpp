@@ -3,6 +3,7 @@
 #include "account/me.h"
 #include "protocol/req_type.h"
 #include "ui/dialogs/prompts.h"
+#include "ui/err_utils.h"
 #include "ui/parts.h"
 #include "ui/windows/window_opening.h"
 
@@ -59,7 +60,7 @@ Ref<Questionnaire> FindOpenQuestionnaire(const Player& player) {
 }
 
 void OperPlayerGetAllQuestionnaire::DoOperation(Callback<void()> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_ALL_QUESTIONNAIRE, {}, ShowError,
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_ALL_QUESTIONNAIRE, {}, ErrUtils::ShowErrorUnlessOffline,
                           [=](const PlayerGetAllQuestionnaireResponse& rep) {
                             // Made of the items, the list is there even if the server's is absent. An absent one
                             // would be fetched again.
@@ -70,7 +71,7 @@ void OperPlayerGetAllQuestionnaire::DoOperation(Callback<void()> callback) {
 }
 
 void OperPlayerGetQuestionnaire::DoOperation(int32_t id, Callback<void(const Ref<Questionnaire>&)> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_QUESTIONNAIRE, id, ShowError,
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_QUESTIONNAIRE, id, ErrUtils::ShowErrorUnlessOffline,
                           [=](const SeriResponse& rep) { callback(rep.myVal.As<Questionnaire>()); });
 }
 

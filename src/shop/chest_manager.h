@@ -6,8 +6,8 @@
 struct RewardRule;
 struct RewardRuleConfig;
 
-// A voucher is like a ticket: it isn't opened, but pays for another chest or is given away. NiuDan is the machine that
-// gives prizes for vouchers.
+// A chest of the kind Voucher is paid for with vouchers, and viewers of a match can give it away. NiuDan is the machine
+// that gives prizes for vouchers. The vouchers themselves are no chests, but items of the type ChestVoucher.
 ENUM(ChestSubType, Normal, Voucher, NiuDan)
 
 struct ChestInfo {

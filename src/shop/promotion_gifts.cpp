@@ -3,6 +3,7 @@
 #include "core/time_util.h"
 #include "protocol/req_type.h"
 #include "shop/records.h"
+#include "ui/err_utils.h"
 
 CONFIG_STEP(PromotionGiftManager)
 
@@ -130,7 +131,7 @@ void PromotionGiftLimitTimeData::OnBuySuccess(const LimitTimePromotionGiftInfo& 
 // ---- requests and pushes
 
 void OperPlayerGetPromotionGiftDailyList::DoOperation(Callback<void(const Map<int32_t, DateTime>&)> onSuccess) {
-  GameNetUtils::PlayerRPC(ReqType::DAILYPROMOTIONGIFT_GETLIST, {}, ShowError,
+  GameNetUtils::PlayerRPC(ReqType::DAILYPROMOTIONGIFT_GETLIST, {}, ErrUtils::ShowErrorUnlessOffline,
                           [=](const Ref<DailyPromotionGiftListResponse>& rep) {
                             if (rep) onSuccess(rep->ActiveIds);
                           });

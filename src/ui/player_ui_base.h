@@ -3,7 +3,7 @@
 
 // The base of whatever shows data of the player who is logged in:
 //
-//   class MoneyText : public PlayerUIBase {
+//   class WalletText : public PlayerUIBase {
 //     void HandlePlayerUpdate() override { myText->text = ToText(MeSession::MainPlayer()->Money); }
 //     …
 class PlayerUIBase : public Component {

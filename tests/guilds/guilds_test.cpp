@@ -157,6 +157,25 @@ TEST_F(GuildLife, WhoLooksAtAnotherOneComesBackToHisOwn) {
   EXPECT_TRUE(WaitFor("GuildPanel/MemberGrid/Member"));
 }
 
+TEST_F(GuildLife, APageOfAnotherOneClosesForWhoeverIsPutOutOfHisOwn) {
+  constexpr int32_t kAnother = 1002;
+  OtherClient bob(*this, "bob");
+  OperPlayerEnterGuild::DoOperation(Founds(bob),
+                                    [](auto&) { OperPlayerGetGuild::DoOperation(kAnother, GuildPanel::Open); });
+  ASSERT_TRUE(WaitFor("GuildPanel/MemberGrid/Member"));
+  EXPECT_FALSE(FindVisible("GuildPanel/JoinBtn"));
+  ASSERT_EQ(bob.SendRequest(ReqType::PLAYER_KICKOUT_GUILD, Me().Id).errCode, 0);
+  EXPECT_TRUE(IsGone("GuildPanel"));
+
+  OperPlayerGetGuild::DoOperation(kAnother, GuildPanel::Open);
+  ASSERT_TRUE(WaitFor("GuildPanel/JoinBtn"));
+  server.DropPlayerConnections();
+  ASSERT_TRUE(WaitUntil([] { return ConnectManager::Instance()->Status != ConnectStatus::Success; }));
+  ASSERT_TRUE(WaitUntil([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
+  Wait(1);
+  EXPECT_TRUE(FindVisible("GuildPanel/JoinBtn")) << "He is only told anew that he has none.";
+}
+
 TEST_F(GuildLife, IsFoundAppliedToLeftAndInvitesAgain) {
   OtherClient bob(*this, "bob");
   int32_t id = Founds(bob, GuildJoinLimitType::Invite);

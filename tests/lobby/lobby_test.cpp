@@ -7,6 +7,7 @@
 #include "engine/input.h"
 #include "events/records.h"
 #include "guilds/competition.h"
+#include "guilds/records.h"
 #include "lobby/lobby_ui_root.h"
 #include "lobby/notices.h"
 #include "lobby/robot/robot.h"
@@ -244,19 +245,38 @@ TEST_P(LobbyWithoutReplies, IsUsable) {
 INSTANTIATE_TEST_SUITE_P(, LobbyWithoutReplies, testing::Bool(),
                          [](auto& info) { return info.param ? "Missing" : "Failing"; });
 
+TEST_F(Lobby, OpensWithoutALinkAndSaysNothingOfItsOwnRequests) {
+  ASSERT_TRUE(EnterLobby() && IsUsable());
+  Me().AllQuestionnaires = Absent;
+  server.DropPlayerConnections();
+  ASSERT_TRUE(WaitUntil([] { return ConnectManager::Instance()->Status != ConnectStatus::Success; }));
+  Scenes::Load("NewLobby");
+  Wait(1);
+  ASSERT_TRUE(IsUsable());
+  ASSERT_NE(ConnectManager::Instance()->Status, ConnectStatus::Success);
+  EXPECT_FALSE(IsOpen("MessageDialog"));
+  server.receivedRequests.clear();
+  ASSERT_TRUE(WaitUntil([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
+  Wait(1);
+  EXPECT_FALSE(IsOpen("MessageDialog"));
+  EXPECT_GT(std::ranges::count(server.receivedRequests, ReqType::DAILYPROMOTIONGIFT_GETLIST), 0);
+}
+
 TEST_F(Lobby, AStepOfTheEntryThatFailsNeitherStopsNorRepeatsTheOthers) {
   ASSERT_TRUE(EnterLobby() && IsUsable());
   int entries = 0;
   MyEventManager::OnLobbyUIInited.Add(MeManager::Instance().get(), [&] { ++entries; });
   FunctionOpenManager::NewLobbyFunctionList = {{.FunctionType = FunctionType::Roll}};
+  auto guild = New<Guild>();
+  guild->Id = 1;
+  MeManager::Instance()->SetGuild(guild);
   MeManager::Instance()->GuildChannelSubscribed = false;
-  auto usual = std::pair(NetHooks::GuildId, NetHooks::SubscribeGuild);
-  NetHooks::GuildId = [](auto&&) { return 1; };
+  auto usual = NetHooks::SubscribeGuild;
   NetHooks::SubscribeGuild = [](int32_t, bool) { throw AccessError("out of order"); };
   ExpectError("out of order");
   Scenes::Load("NewLobby");
   Wait(1);
-  std::tie(NetHooks::GuildId, NetHooks::SubscribeGuild) = usual;
+  NetHooks::SubscribeGuild = usual;
   ASSERT_TRUE(MeManager::Instance()->GuildChannelSubscribed) << "the step has come so far";
   MeManager::Instance()->OnPlayerUpdate();
   Wait(1);

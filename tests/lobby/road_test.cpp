@@ -312,6 +312,19 @@ TEST_F(WayToAMatch, TheLobbyShowsTheHeroWhomHePlayedLast) {
   EXPECT_EQ(World::Find("Hero")->GetBelow<UIModel>()->myClassId, 101);
 }
 
+TEST_F(WayToAMatch, ATagDuelThatEndsBeforeHeIsBackDoesNotChangeHisHero) {
+  ASSERT_TRUE(EnterMatch({.gameClassId = 13, .listType = GameListType::Ranking}));
+  int32_t chosen = Me().CharacterClassId;
+  MatchOnServer().SeatOf(Me().Id)->player->CharacterClassId = chosen == 101 ? 102 : 101;
+  Restart();
+  ASSERT_TRUE(WaitFor("EnterBtn"));
+  int32_t played = Me().DataEndCount;
+  MatchOnServer().Finish(0);
+  ASSERT_TRUE(WaitUntil([&] { return Me().DataEndCount > played; }, 5));
+  EXPECT_EQ(Me().CharacterClassId, chosen);
+  EXPECT_EQ(MeOnServer().CharacterClassId, chosen);
+}
+
 TEST_F(WayToAMatch, AReturningPlayerResumesHisMatch) {
   ASSERT_TRUE(EnterLobby());
   ASSERT_NO_FATAL_FAILURE(StartsMatch());

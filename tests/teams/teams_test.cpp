@@ -127,9 +127,11 @@ TEST_F(Teams, TwoClientsInviteSwapGetReadyAndChangeTheirLeader) {
   EXPECT_EQ(third.SendRequest(ReqType::PLAYER_TEAM_JOIN, join).errCode, ErrCode::TEAM_FULL);
   ClickSeat("CenterGrid", 0);
   SavePicture("team_menu");
-  Click("ExchangeBtn");
   Click("UnreadyBtn");  // or a sample player who gets the lead starts the match
   ASSERT_TRUE(WaitFor("ReadyBtn"));
+  EXPECT_FALSE(FindVisible("SubMenu"));
+  ClickSeat("CenterGrid", 0);
+  Click("ExchangeBtn");
   other.SendRequest(ReqType::PLAYER_TEAM_LEAVE);
   ExpectSameSeats();
   EXPECT_EQ(Mine().TeamLeaderId, server.Get<TeamService>().TeamOf(Me().Id)->TeamLeaderId);

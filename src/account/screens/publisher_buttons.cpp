@@ -45,7 +45,6 @@ REGISTER_COMPONENT(OrvellUserCenterBtn)
 REGISTER_COMPONENT(AppReviewBtn)
 REGISTER_COMPONENT(TapTapBtn)
 
-static constexpr const char* kTapTapApp = "taptap://taptap.com/app?tab_name=review";
 static constexpr const char* kTapTapReview = "https://www.taptap.com/";
 static constexpr const char* kTapTapForum = "https://www.taptap.com/";
 
@@ -73,7 +72,7 @@ void AppReviewBtn::Created() {
     // edition.
     Text storeApp = SDKUtils::CanPopupReview();
     if (SDKUtils::IsTapTap())
-      OpenInBrowser(device.IsTapTapInstalled() ? kTapTapApp : kTapTapReview);
+      OpenInBrowser(device.IsTapTapInstalled() ? SDKUtils::kTapTapApp : kTapTapReview);
     else if (!storeApp.IsAbsent())
       device.OpenMarketReview(SDKUtils::AppIdentifier, storeApp);
     WindowManager::Instance()->Close(WindowName::APP_REVIEW_PANEL);

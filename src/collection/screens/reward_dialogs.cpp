@@ -46,7 +46,9 @@ static Text UsagePeriod(const ChestRewardData& data) {
 }
 
 void CollectionRewardItemUI::Init(const ChestRewardData& data) {
-  constexpr bool kShowRedPoint = true;  // On a kit it is an arrow: better or worse than what its weapon wears.
+  // For a kit this shows an arrow in place of the point: whether the kit is better or worse than the one that its
+  // weapon wears.
+  constexpr bool kShowRedPoint = true;
   auto& info = ItemParts::InfoOf(data.Id);
   if (myCollectionUI)
     myCollectionUI->Init(info, data.Amount, kShowRedPoint);

@@ -235,13 +235,14 @@ void GuildPanel::Enabled() {
   After(0, [this] { Init(myGuild, /*isOpening=*/false); });
 }
 
-// `guild` is the player's own, or null when he has none any more. The page follows if it shows that guild; the page of
-// another guild stays as it is. A player who has just been let in sees the page as a member.
+// `guild` is the player's own, or null when he has none. The page follows if it shows that guild; the page of another
+// guild stays as it is. A player who has just been let in sees the page as a member. For one who has lost his guild the
+// page closes, whatever guild it shows. Who had none before is only told so anew, as after each login.
 void GuildPanel::OnGuildUpdate(const Ref<Guild>& guild) {
   if (!myGuild) return;
   bool wasMember = myGuild->IsMember(Me().Id);
-  bool showsThatGuild = guild ? guild->Id == myGuild->Id : wasMember;
-  if (!showsThatGuild) return;
+  bool concernsPage = guild ? guild->Id == myGuild->Id : myReaderHasGuild;
+  if (!concernsPage) return;
   myGuild = guild;
   if (!IsActive()) return;  // Enabled shows it when the page comes back.
   if (guild && !wasMember)
@@ -252,12 +253,13 @@ void GuildPanel::OnGuildUpdate(const Ref<Guild>& guild) {
 
 void GuildPanel::Init(const Ref<Guild>& guild, bool isOpening) {
   myGuild = guild;
-  // The player has left the guild that the page has shown, or was put out of it.
+  // The player has left his guild, or was put out of it.
   if (!guild || guild->Id == 0) return Prompts::CloseWindowOf(*this);
   myGuildInfo->Init(guild);
 
   int32_t me = Me().Id;
   auto own = MeManager::MainGuild();
+  myReaderHasGuild = bool(own);
   bool isDissolved = guild->MemberCount < 1;
   bool isMember = guild->IsMember(me);
   bool isLeader = guild->IsLeader(me);

@@ -105,8 +105,9 @@ class GuildPanel : public Component {
   Weak<ChatSenderUI> myChatSender;
   Weak<PopMenu> myPopMenu;
   Ref<Guild> myGuild;
-  CallbackOwner myTab;      // Its callbacks are dropped when another tab is chosen.
-  SingleRequest myRequest;  // Until its reply has come, further taps send nothing.
+  bool myReaderHasGuild = false;  // this one or another
+  CallbackOwner myTab;            // Its callbacks are dropped when another tab is chosen.
+  SingleRequest myRequest;        // Until its reply has come, further taps send nothing.
 };
 
 class GuildModifierUI;

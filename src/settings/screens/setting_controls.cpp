@@ -53,7 +53,8 @@ class SettingToggle : public Component {
 
 // ---- These stand on the node of a piece of music or a sound.
 
-// Keeps the music's volume at what the player has set.
+// Keeps a source at the volume that the player has set for music. It is for sources outside of the group "Music", whose
+// volume the mixer sets already.
 class MusicControl : public Component {
  public:
   void Created() override;

@@ -18,7 +18,7 @@ static Ptr<const ChestInfo> FindOrLog(int32_t chestId, std::string_view asker) {
   return chest;
 }
 
-static bool IsVoucher(int32_t chestId) {
+static bool IsVoucherChest(int32_t chestId) {
   auto chest = ChestManager::GetChestInfo(chestId);
   return chest && chest->SubType == ChestSubType::Voucher;
 }
@@ -34,8 +34,8 @@ void ChestRewardDialog::ShowChestOpenResult(int32_t chestId, const Rewards& rewa
     lobby->PopupOpenChestResultInQueue({.ChestId = chestId, .RewardList = rewardList, .Count = count});
 }
 
-// Chooses the window: the machine for vouchers has one of its own, a voucher needs none, as it isn't opened, and many
-// rewards are shown in waves, as nobody wants to see them one by one.
+// Chooses the window: the machine for vouchers has one of its own, what was in a chest of the kind Voucher is only
+// listed, and many rewards are shown in waves, as nobody wants to see them one by one.
 void ChestRewardDialog::DoShowChestOpenResult(int32_t chestId, const Rewards& rewardList, int32_t count) {
   constexpr size_t kMostOneByOne = 9;  // rewards for each of which the player would tap once
   auto chest = FindOrLog(chestId, "ShowChestOpenResult");
@@ -51,7 +51,8 @@ void ChestRewardDialog::DoShowChestOpenResult(int32_t chestId, const Rewards& re
 }
 
 Text ChestRewardDialog::GetChestOpenBtnText(int32_t chestId, bool isBag) {
-  if (!FindOrLog(chestId, "GetChestOpenBtnText") || !IsVoucher(chestId)) return LanguageManager::GetText("open_chest");
+  if (!FindOrLog(chestId, "GetChestOpenBtnText") || !IsVoucherChest(chestId))
+    return LanguageManager::GetText("open_chest");
   return LanguageManager::GetText(isBag ? "use_chest" : "confirm");
 }
 
@@ -77,14 +78,14 @@ void ChestRewardDialog::Init(int32_t chest, int32_t count) {
   Parts::Show(myCountText, count > 1);
   Parts::SetText(myCountText, Format("x{0}", count));
   // The button opens a single chest. The others stay in the bag.
-  bool leavesSome = count > 1 && !IsVoucher(chest);
+  bool leavesSome = count > 1 && !IsVoucherChest(chest);
   myOpenBtnText->text =
       leavesSome ? LanguageManager::GetText("shop_open_one") : GetChestOpenBtnText(chest, /*isBag=*/false);
-  Parts::Show(myLaterBtn, !IsVoucher(chest));  // A voucher has only one button, which closes the window.
+  Parts::Show(myLaterBtn, !IsVoucherChest(chest));  // HandleOpen only closes the window then.
 }
 
 void ChestRewardDialog::HandleOpen() {
   if (!ChestManager::GetChestInfo(myChest)) return;
-  if (IsVoucher(myChest)) return Prompts::CloseWindowOf(*this);  // It isn't opened, but pays for other chests.
+  if (IsVoucherChest(myChest)) return Prompts::CloseWindowOf(*this);  // The bag opens it.
   myRequest.Run([&] { Open(myChest, OperPlayerOpenChest::kNotFromShop, Prompts::WindowCloser(*this)); });
 }

@@ -1,6 +1,7 @@
 #include "social/screens/friends_screens.h"
 
 #include "account/player_info_manager.h"
+#include "guilds/records.h"
 #include "lobby/red_points.h"
 #include "protocol/player_text.h"
 #include "social/private_chat.h"
@@ -109,7 +110,7 @@ void FriendsUnit::Created() {
     myFollowBtn->OnClick.Add(this, [this] {
       Follow({myShown.CurrentOwner(), [this] {
                 Parts::Show(myFollowBtn, false);
-                SecondTapCover::Start();  // The row itself lies there now.
+                SecondTapCover::Start();  // The button is hidden now, and a second tap would press the row below it.
                 // The mark is for those who follow each other: a member of the guild may not follow the player.
                 Parts::Show(myRelationObj, FriendsManager::Instance()->IsBothFollow(myPlayerInfo->Id));
               }});
@@ -326,7 +327,8 @@ void FriendsPanel::Created() {
 
 void FriendsPanel::OnOpen() {
   FriendsManager::Instance()->SortFriends();
-  Parts::Show(myGuildObj, NetHooks::GuildId(MeManager::MainGuild()) > 0);
+  auto guild = MeManager::MainGuild();
+  Parts::Show(myGuildObj, guild && guild->Id > 0);
   myFollowersObj->interactable = myFansObj->interactable = true;  // ShowOnlyGuild may have locked them.
   Select(*myFollowersObj->node);
 }

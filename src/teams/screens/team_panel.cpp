@@ -264,6 +264,8 @@ void TeamPanel::Created() {
   myExitBtn->OnClick.Add(this, &TeamPanel::OnExitClick);
   myRowCompleteBtn->OnClick.Add(this, &TeamPanel::OnRowCompleteClick);
   myRowUnCompleteBtn->OnClick.Add(this, [] { OperPlayerTeamRowComplete::DoOperation(/*complete=*/false); });
+  for (auto& button : {myStartBtn, myReadyBtn, myUnreadyBtn, myRowCompleteBtn, myRowUnCompleteBtn})
+    button->OnClick.Add(this, &TeamPanel::CloseSubMenu);
   for (size_t i = 0; i < myAddRobotBtnList.size(); ++i)
     if (myAddRobotBtnList[i]) myAddRobotBtnList[i]->OnClick.Add(this, [this, i] { AddRobot(i); });
 }

@@ -62,6 +62,8 @@ void ToggleLook::JoinGroup() {
   auto group = node->GetAbove<ToggleGroupDispatcher>();
   if (!group) return;
   myToggle->SetGroup(group->myGroup.get());
+  // All looks of the toggle come here, some of them twice. Add only replaces the group's listener, so that it hears of
+  // each change once.
   myToggle->OnValueChanged.Add(group.get(), &ToggleGroupDispatcher::ToggerValueChangedHandler);
 }
 
