@@ -35,7 +35,7 @@ void MailService::PlayerCreated(Player& player) {
   if (LocalServer::IsSamplePlayer(player.Id)) return;
   // The client looks up each line of a mail as the key of a text.
   Send(player.Id, MailSender::System, "notice_fair_play", "notice_fair_play_text\n\nmail_rules");
-  const Reward welcomeGift{{static_cast<int32_t>(PlayerItemType::Money), 500},
+  const Reward welcomeGift{{static_cast<int32_t>(PlayerItemType::Money), 100},
                            {static_cast<int32_t>(PlayerItemType::Diamond), 20},
                            {kChestId, 1}};
   Send(player.Id, MailSender::System, "mail_welcome", "mail_welcome_text", welcomeGift);

@@ -282,6 +282,8 @@ TEST_F(Chat, PiecesForOtherTemplatesWork) {
 
 // ---- mail
 
+constexpr int32_t kGold = 100;  // in the welcome mail
+
 struct Mailbox : SocialTest, testing::WithParamInterface<ServerFront::Fault> {};
 
 TEST_P(Mailbox, RewardsAreBookedOnceHoweverOftenTheyAreAskedFor) {
@@ -293,7 +295,7 @@ TEST_P(Mailbox, RewardsAreBookedOnceHoweverOftenTheyAreAskedFor) {
   server.MisbehaveOnce(ReqType::PLAYER_OPERATE_MAIL,
                        GetParam() == ServerFront::Late ? GetParam() : ServerFront::Missing);
   Click("WithItems/GetBtn");
-  ASSERT_TRUE(WaitUntil([&] { return MeOnServer().Money() == money + 500; }, 5));
+  ASSERT_TRUE(WaitUntil([&] { return MeOnServer().Money() == money + kGold; }, 5));
   EXPECT_EQ(Me().Money(), money);
   if (GetParam() == ServerFront::CutOff) {
     server.DropConnections();
@@ -305,8 +307,8 @@ TEST_P(Mailbox, RewardsAreBookedOnceHoweverOftenTheyAreAskedFor) {
   Wait(0.3);
   server.SendHeldBack();
   Wait(0.3);
-  EXPECT_EQ(Me().Money(), money + 500);
-  EXPECT_EQ(MeOnServer().Money(), money + 500);
+  EXPECT_EQ(Me().Money(), money + kGold);
+  EXPECT_EQ(MeOnServer().Money(), money + kGold);
 }
 INSTANTIATE_TEST_SUITE_P(Replies, Mailbox,
                          testing::Values(ServerFront::Late, ServerFront::Missing, ServerFront::CutOff));
@@ -330,7 +332,7 @@ TEST_F(Letters, AreAskedForAgainAndDealtWithAllAtOnceOrWithdrawn) {
   EXPECT_TRUE(IsTold("MailListPanel.DeleteSuccess"));
   ASSERT_EQ(Me().MailDict.size(), 1u);  // whose items he hasn't taken
   ExpectOneRequest(ReqType::PLAYER_OPERATE_MAIL_LIST, "Buttons/GetBtn");
-  EXPECT_TRUE(WaitUntil([&] { return Me().Money() == money + 500 && !MailUtils::HasPending(Me()); }, 5));
+  EXPECT_TRUE(WaitUntil([&] { return Me().Money() == money + kGold && !MailUtils::HasPending(Me()); }, 5));
 
   auto& mails = server.Get<MailService>();
   EXPECT_GT(mails.saved.Boxes[Me().Id].back().mail->ExpireTime, 0) << "Claimed mail would be kept for good.";
@@ -397,9 +399,9 @@ TEST_F(Letters, AnOpenOneKnowsAfterALostLinkThatItsItemsWereTaken) {
   int32_t money = Me().Money();
   server.MisbehaveOnce(ReqType::PLAYER_OPERATE_MAIL, ServerFront::Missing);
   Click("MailDetailPanel/GetBtn");
-  ASSERT_TRUE(WaitUntil([&] { return MeOnServer().Money() == money + 500; }, 5));
+  ASSERT_TRUE(WaitUntil([&] { return MeOnServer().Money() == money + kGold; }, 5));
   server.DropConnections();
-  ASSERT_TRUE(WaitUntil([&] { return Me().Money() == money + 500; }));
+  ASSERT_TRUE(WaitUntil([&] { return Me().Money() == money + kGold; }));
   EXPECT_TRUE(IsGone("MailDetailPanel/GetBtn"));
   EXPECT_TRUE(FindVisible("MailDetailPanel/DeleteBtn"));
 }
