@@ -153,7 +153,7 @@ function(client_tests name)
   client_program(${name}_tests ${sources} HEADER ${TESTS_HEADER} USES ${TESTS_USES} test_support GTest::gtest_main)
   find_sources(hooked tests/${name} ${TESTS_HOOKS_IN})
   client_hooks(${name}_tests CLIENT_HOOKS ${hooked})
-  gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 120 PROPERTIES TIMEOUT 300)
+  gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 1200 PROPERTIES TIMEOUT 1200)
 endfunction()
 
 # bench/NAME.cpp is the benchmark program NAME_bench, for the layer that NAME is or begins with

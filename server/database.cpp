@@ -276,11 +276,6 @@ bool Database::MakeCopy() {
 
 // ---- rows
 
-bool Database::HasPart(std::string_view part) {
-  std::lock_guard lock(myMutex);
-  return Command(mySqlite, "SELECT 1 FROM entry WHERE part = ?", {part}).Step();
-}
-
 void Database::Read(std::string_view part,
                     const std::function<void(std::string_view key, std::string_view value)>& take) {
   std::lock_guard lock(myMutex);

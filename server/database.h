@@ -35,7 +35,6 @@ class Database {
 
   std::filesystem::path Folder() const { return myFile.parent_path(); }
 
-  bool HasPart(std::string_view part);
   // In the order in which the rows came.
   void Read(std::string_view part, const std::function<void(std::string_view key, std::string_view value)>& take);
   std::optional<std::string> ReadRow(std::string_view part, std::string_view key);

@@ -364,7 +364,7 @@ ANSWER(PLAYER_CELEBRATION_OP, Operate)
 // ---- festivals
 
 static int32_t CountTickets(EventService& events) { return events.CarnivalTickets(); }
-ANSWER(PLAYER_GET_CARNIVAL_TICKET, CountTickets)
+ANSWER_ANYBODY(PLAYER_GET_CARNIVAL_TICKET, CountTickets)
 
 // The player gives a ticket. All together count, and at certain numbers of them everybody can claim a reward.
 static int32_t AddTicket(EventService& events, Player& player) {

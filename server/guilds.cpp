@@ -402,9 +402,9 @@ bool IsOfGuild(LocalServer& server, int32_t playerId, int32_t guildId) {
 
 SERVICE(GuildService)
 ANSWER(PLAYER_CREATE_GUILD, &GuildService::Create)
-ANSWER(PLAYER_GET_GUILD, &GuildService::Get)
-ANSWER(PLAYER_GET_RECOMMEND_GUILDS, &GuildService::Recommend)
-ANSWER(PLAYER_SEARCH_GUILD, &GuildService::Search)
+ANSWER_ANYBODY(PLAYER_GET_GUILD, &GuildService::Get)
+ANSWER_ANYBODY(PLAYER_GET_RECOMMEND_GUILDS, &GuildService::Recommend)
+ANSWER_ANYBODY(PLAYER_SEARCH_GUILD, &GuildService::Search)
 ANSWER(PLAYER_MODIFER_GUILD, &GuildService::Modify)
 ANSWER(PLAYER_ENTER_GUILD, &GuildService::Enter)
 ANSWER(PLAYER_EXIT_GUILD, &GuildService::Exit)

@@ -32,7 +32,7 @@ static List<int32_t> Board(LocalServer& server, const PlayerTopGetRequst& req) {
 static auto GetTop(LocalServer& server, const PlayerTopGetRequst& req) {
   return WithValue<IntArrayResponse>(Board(server, req));
 }
-ANSWER(PLAYER_TOP_GET, GetTop)
+ANSWER_ANYBODY(PLAYER_TOP_GET, GetTop)
 
 // The player's index on the board; -1 when he doesn't stand there.
 static int32_t GetIndex(LocalServer& server, Player& player, const PlayerTopGetRequst& req) {

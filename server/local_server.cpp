@@ -4,7 +4,6 @@
 #include "account/saved_logins.h"
 #include "net/records.h"
 #include "protocol/req_type.h"
-#include "server/earlier_files.h"
 #include "server/new_players.h"
 #include "server/news.h"
 #include "server/object_store.h"
@@ -107,8 +106,7 @@ void LocalServer::StartOnce() {
   if (!myDatabase) return;
 
   myCopyTime = Now();
-  // Once the database and its copy hold what stood in the earlier files, these are no longer needed.
-  if (Save() && myDatabase->MakeCopy()) EarlierFiles(myDatabase->Folder()).Remove();
+  if (Save()) myDatabase->MakeCopy();
 }
 
 const LocalServer::PlayerMap& LocalServer::Players() {
@@ -311,7 +309,6 @@ void LocalServer::Load() {
     });
     for (auto& key : unreadable) myDatabase->SetRowAside(part, key);
   };
-  if (!myDatabase->HasPart("players")) TakeOverEarlierFiles();  // Then there is nothing more to read below.
 
   for (auto& part : SavedParts()) {
     load(std::string(part.name), [&](std::string_view, WireReader& in) { ReadPart(part, in); });
@@ -328,27 +325,5 @@ void LocalServer::Load() {
     // No new account may get the id of a player. Those of the staff and the sample players (IsReserved) are never
     // given.
     if (!IsReserved(id)) logins.LastId = std::max(logins.LastId, id);
-  }
-}
-
-// Before there was a database, each part and each object of the storage ("object_…") was a file. StartOnce removes
-// these files once everything stands in the database.
-void LocalServer::TakeOverEarlierFiles() {
-  EarlierFiles files(myDatabase->Folder());
-  for (auto& name : files.Names()) {
-    if (!name.starts_with("object_")) continue;
-    files.Read(name, [&](std::string_view bytes) {
-      myDatabase->Write({{std::string(ObjectStore::kPart), name, std::string(bytes)}});
-    });
-  }
-  for (auto& part : SavedParts()) {
-    bool isPlayers = part.object == &myPlayers;  // Their file holds the map alone, without a struct around it.
-    files.Read(std::string(part.name), [&](std::string_view bytes) {
-      WireReader in(BytesOf(bytes));
-      if (isPlayers)
-        Codec<PlayerMap>::Read(in, myPlayers.All);
-      else
-        ReadPart(part, in);
-    });
   }
 }

@@ -95,7 +95,6 @@ class LocalServer : public ServerFront {
   std::vector<Database::Row> CollectRows(bool all);
   void Load();
   static void ReadPart(const SavedPart& part, WireReader& in);
-  void TakeOverEarlierFiles();
   void MaintainDatabase();
   template <class F>
   void EachService(F step) const;

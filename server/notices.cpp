@@ -83,7 +83,7 @@ static auto GetAllQuestionnaires() {
   rep->QuestionnaireInfos.emplace_back(MakeQuestionnaire())->Questions = Absent;
   return rep;
 }
-ANSWER(PLAYER_GET_ALL_QUESTIONNAIRE, GetAllQuestionnaires)
+ANSWER_ANYBODY(PLAYER_GET_ALL_QUESTIONNAIRE, GetAllQuestionnaires)
 
 static auto GetQuestionnaire(const IntRequest& req) {
   Require(req.Val == kQuestionnaireId);
@@ -91,7 +91,7 @@ static auto GetQuestionnaire(const IntRequest& req) {
   rep->myVal = MakeQuestionnaire();
   return rep;
 }
-ANSWER(PLAYER_GET_QUESTIONNAIRE, GetQuestionnaire)
+ANSWER_ANYBODY(PLAYER_GET_QUESTIONNAIRE, GetQuestionnaire)
 
 static void TakeAnswers(NewsService& news, Player& player, const PlayerAnswerQuestionnaireRequest& req) {
   Require(req.QuestionnaireId == kQuestionnaireId && player.Level >= kQuestionnaireLevel);

@@ -95,9 +95,9 @@ class ObjectStore {
   }
   static std::string PathOf(const std::string& name) { return fmt::format("/{}/{}", kBucket, name); }
 
+ private:
   static constexpr std::string_view kPart = "objects";  // the part of the database that holds the objects
 
- private:
   struct Upload {
     int32_t playerId;
     std::string path;

@@ -37,7 +37,7 @@ static auto Find(LocalServer& server, const Text& typed, auto isCandidate) {
 static auto Search(LocalServer& server, const StringRequest& req) {
   return Find(server, req.Val, [](int32_t) { return true; });
 }
-ANSWER(PLAYER_SEARCH, Search)
+ANSWER_ANYBODY(PLAYER_SEARCH, Search)
 
 // Searches the list at which the player looks. While that list is itself what a search has found, searches all his
 // lists.
@@ -108,4 +108,4 @@ static auto GetDetail(LocalServer& server, const IntRequest& req) {
   info.Guild = GuildOf(server, player);
   return rep;
 }
-ANSWER(PLAYER_GET_DETAIL, GetDetail)
+ANSWER_ANYBODY(PLAYER_GET_DETAIL, GetDetail)

@@ -71,14 +71,14 @@ static auto GetInfos(LocalServer& server, AccountService& accounts, const Player
   }
   return rep;
 }
-ANSWER(PLAYER_INFO_GET, GetInfos)
+ANSWER_ANYBODY(PLAYER_INFO_GET, GetInfos)
 
 static auto GetStatus(AccountService& accounts, const PlayerInfoGetStatusRequest& req) {
   auto rep = New<PlayerInfoGetStatusResponse>();
   for (int32_t id : req.IdList) rep->StatusDict[id] = accounts.StatusOf(id);
   return rep;
 }
-ANSWER(PLAYER_INFO_GET_STATUS, GetStatus)
+ANSWER_ANYBODY(PLAYER_INFO_GET_STATUS, GetStatus)
 
 ANSWER(PLAYER_UPDATE_STATUS, DoNothing)  // The server knows by itself what each player does.
 

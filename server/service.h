@@ -10,11 +10,15 @@
 //   ANSWER(PLAYER_CHANGE_TITLE, ChangeTitle)
 //
 // The function's parameters say what it needs, in any order:
-//   Player&            the player who has sent the request
+//   Player&            the player who has sent the request, to be changed: his record is saved anew
+//   const Player&      the same, only to be read
 //   const IntRequest&  the record that was sent; another one than this class fails the request
 //   LocalServer&       all players, pushes to them, the storage
 //   GuildService&      any service, see below
 //   Call&              the request itself, as with an error code beside a reply
+//
+// Whoever hasn't logged in is refused. What a login needs, and what everybody may know, has an ANSWER_ANYBODY in place
+// of the ANSWER.
 //
 // Its result becomes the reply: nothing, an int32_t, a bool, or a record. Refuse(errCode) and Require(condition,
 // errCode) end it with an error; so check everything before you change anything. What has changed is saved before the
@@ -133,6 +137,8 @@ struct Handlers {
       return (server);
     else if constexpr (std::is_same_v<T, Call>)
       return (call);
+    else if constexpr (std::is_same_v<P, const Player&>)
+      return server.GetPlayer(call.playerId);
     else if constexpr (std::is_same_v<T, Player>)
       return server.GetPlayerToChange(call.playerId);
     else if constexpr (std::is_base_of_v<Service, T>)
@@ -166,6 +172,12 @@ struct Handlers {
 };
 
 #define SERVICE(Class) [[maybe_unused]] static const bool sService##Class = ServiceKind::Add<Class>(#Class);
-#define ANSWER(code, handler)                                       \
+#define ANSWER(code, handler)                                            \
+  [[maybe_unused]] static const bool sAnswer##code =                     \
+      Handlers::Add(ReqType::code, [](LocalServer& server, Call& call) { \
+        Require(call.playerId != 0, ErrCode::PLAYER_NOT_EXIST);          \
+        return Handlers::Handle(handler, server, call);                  \
+      });
+#define ANSWER_ANYBODY(code, handler)                               \
   [[maybe_unused]] static const bool sAnswer##code = Handlers::Add( \
       ReqType::code, [](LocalServer& server, Call& call) { return Handlers::Handle(handler, server, call); });

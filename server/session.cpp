@@ -133,7 +133,7 @@ ANSWER(PLAYER_ID_VERIFY, VerifyIdentity)
 // ---- the session
 
 static auto Ping() { return New<PlayerPingResponse>(); }
-ANSWER(PLAYER_PING, Ping)
+ANSWER_ANYBODY(PLAYER_PING, Ping)
 static void LogOut(TeamService& teams, Player& player) { teams.RemovePlayer(player.Id); }
 ANSWER(PLAYER_LOGOUT, LogOut)
 ANSWER(PLAYER_CHECK_IOS_IAP, DoNothing)
@@ -167,18 +167,18 @@ static Ref<GSerializable> SendCode(LocalServer& server, const StringArrayRequest
   LogUtils::Info("local server: the code for {} is {}", phone, code);
   return New<ResponseData>();
 }
-ANSWER(SMS_SEND, SendCode)
+ANSWER_ANYBODY(SMS_SEND, SendCode)
 
 static void Register(LocalServer& server, const AAAPhoneRegisterRequest& req) {
   server.logins.Register(req.PhoneNo, req.Password);
 }
-ANSWER(AAA_PHONE_REGISTER, Register)
+ANSWER_ANYBODY(AAA_PHONE_REGISTER, Register)
 
 static void ResetPassword(LocalServer& server, const AAAPhoneResetRequest& req) {
   int32_t playerId = server.logins.ResetPassword(req.PhoneNo, req.Password, req.Code);
   server.PutOut(playerId);  // Whoever is in his account may know only the old password.
 }
-ANSWER(AAA_PHONE_RESET, ResetPassword)
+ANSWER_ANYBODY(AAA_PHONE_RESET, ResetPassword)
 
 // The keys by which a player's client reads and writes images in the storage.
 static auto LendStorage(LocalServer& server, const Player& player) {

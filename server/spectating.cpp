@@ -203,7 +203,7 @@ SpectatingService::Videos SpectatingService::FindVideos(const std::function<bool
 SpectatingService::Videos SpectatingService::FindListedVideos(const Player& viewer,
                                                               const std::function<bool(const LVGameInfo&)>& fits) {
   return FindVideos([&](const LVGameInfo& video) {
-    bool isListed = myRecent.contains(video.GameId) || IsSavedByPlayers(video);
+    bool isListed = myRecentRecordings.contains(video.GameId) || IsSavedByPlayers(video);
     return isListed && MaySee(viewer, video) && fits(video);
   });
 }
@@ -237,7 +237,7 @@ bool SpectatingService::IsEvidence(const LVGameInfo& video) const {
 
 // The recording's file stands on the disk while a player has saved it, or while it is evidence for a report. Any other
 // is only kept in memory, and is gone when the server ends.
-void SpectatingService::UpdateSavedFile(const LVGameInfo& video) {
+void SpectatingService::UpdateFileOnDisk(const LVGameInfo& video) {
   if (IsSavedByPlayers(video) || IsEvidence(video))
     server->Storage().SaveToDisk(video.FileName);
   else
@@ -250,12 +250,12 @@ void SpectatingService::SetSaved(int32_t playerId, const Text& fingerprint, bool
     own.push_back(fingerprint);
   else
     own.Remove(fingerprint);
-  for (auto& video : FindVideos([&](auto& it) { return it.Fingerprint == fingerprint; })) UpdateSavedFile(*video);
+  for (auto& video : FindVideos([&](auto& it) { return it.Fingerprint == fingerprint; })) UpdateFileOnDisk(*video);
 }
 
 void SpectatingService::SaveAsEvidence(int32_t gameId) {
   saved.Reported.Add(gameId);
-  for (auto& video : FindVideos([&](auto& it) { return it.GameId == gameId; })) UpdateSavedFile(*video);
+  for (auto& video : FindVideos([&](auto& it) { return it.GameId == gameId; })) UpdateFileOnDisk(*video);
 }
 
 // Keeps what players have saved, evidence, and the newest of the other recordings since the server was started.
@@ -268,11 +268,11 @@ void SpectatingService::ForgetOldVideos() {
     if (IsSavedByPlayers(video)) continue;
 
     // Of the others only the newest stay in the hall's lists. Evidence is kept without being listed.
-    if (myRecent.contains(video.GameId)) {
+    if (myRecentRecordings.contains(video.GameId)) {
       ++unsaved;
-      if (unsaved > kMostUnsaved) myRecent.erase(video.GameId);
+      if (unsaved > kMostUnsaved) myRecentRecordings.erase(video.GameId);
     }
-    if (myRecent.contains(video.GameId) || IsEvidence(video)) continue;
+    if (myRecentRecordings.contains(video.GameId) || IsEvidence(video)) continue;
 
     saved.Echoes.erase(video.GameId);
     server->Storage().Remove(video.FileName);
@@ -313,9 +313,9 @@ void SpectatingService::Record(const MatchResult& result) {
   video->FileName = result.replayName;
   video->FileSize = result.replaySize;
   saved.Recordings[video->RowId] = video;
-  myRecent.Add(video->GameId);
+  myRecentRecordings.Add(video->GameId);
   // While the match ran, somebody may have been reported, or a player who was out have saved it.
-  if (IsEvidence(*video) || IsSavedByPlayers(*video)) UpdateSavedFile(*video);
+  if (IsEvidence(*video) || IsSavedByPlayers(*video)) UpdateFileOnDisk(*video);
   SaveReactions(*video);
   ForgetOldVideos();
 }

@@ -78,7 +78,7 @@ class SpectatingService : public Service {
   List<int64_t> RecordingIds() const;  // the newest first
   bool IsSavedByPlayers(const LVGameInfo& video) const;
   bool IsEvidence(const LVGameInfo& video) const;
-  void UpdateSavedFile(const LVGameInfo& video);
+  void UpdateFileOnDisk(const LVGameInfo& video);
   void ForgetOldVideos();
   void ForgetLostWishes();
   void Record(const MatchResult& result);
@@ -88,7 +88,8 @@ class SpectatingService : public Service {
   Map<int32_t, int32_t> myCounts;         // by game: the number of spectators that its viewers have been told
   Map<GameListType, int32_t> myShows;     // by list: the last match that robots have played for viewers
   Set<int32_t> myRecommended;             // games whose players know that they are recommended
-  Set<int32_t> myRecent;                  // games whose recordings are in the hall's lists without being saved
+  // Games whose recordings the hall lists as they are among the newest, though nobody may have saved them.
+  Set<int32_t> myRecentRecordings;
 };
 
 // What tournaments note of their games before these end; 0 is the final.

@@ -30,7 +30,7 @@ static auto Wall(LocalServer& server) {
   rep->List.resize(std::min(rep->List.Count(), Const::SPRAY_WALL_MAX));
   return rep;
 }
-ANSWER(PLAYER_SPRAY_WALL, Wall)
+ANSWER_ANYBODY(PLAYER_SPRAY_WALL, Wall)
 
 static void SetPrice(Player& player, const PlayerSprayPriceRequest& req) {
   auto& image = RequirePassedSpray(player, req.FileName);

@@ -62,7 +62,7 @@ bool LogIn(LocalServer& server, Call& call) {
   Require(IsSigned(call));
   return IsStaff(server, call);
 }
-ANSWER(GM_AUTH, LogIn)
+ANSWER_ANYBODY(GM_AUTH, LogIn)
 
 // What the staff has decided.
 class StaffService : public Service {

@@ -60,7 +60,8 @@ struct Tournament {
   // A copy of its row in the table: a client in the same process may load its tables anew.
   std::optional<CompetitionInfo> info;
 
-  int64_t due = 0;         // when the tournament, the games of this round, or the next sign-up begin, or have begun
+  // When the tournament, the games of this round or the next sign-up start, or have started; as LocalServer::Now().
+  int64_t startTime = 0;
   int32_t round = 0;       // the first of the slots that are played for now; 0 while no tournament runs
   bool isPlaying = false;  // whether the games of this round have begun
   bool isClosed = false;   // whether the next sign-up is still to begin
@@ -120,7 +121,7 @@ class TournamentService : public Service {
 
   void Step() override {
     for (auto& [id, cup] : myCups) {
-      bool isDue = LocalServer::Now() >= cup.due;
+      bool isDue = LocalServer::Now() >= cup.startTime;
       bool beginsNextGame = isDue && !cup.isPlaying;  // It doesn't wait for a vote about giving up.
       for (auto& [teamId, team] : cup.teams) {
         if (team.vote && (LocalServer::Now() >= team.vote->EndTime || beginsNextGame)) CountVotes(cup, teamId);
@@ -155,7 +156,7 @@ class TournamentService : public Service {
     data->CompetitionId = cup.info->Id;
     team->UserData = data;
     teams.AddLeader(team, player);
-    if (CountSignedUp(cup) == 1) cup.due = std::max(cup.due, LocalServer::Now() + kTimeToGather);
+    if (CountSignedUp(cup) == 1) cup.startTime = std::max(cup.startTime, LocalServer::Now() + kTimeToGather);
     return New<ResponseData>();
   }
 
@@ -204,9 +205,10 @@ class TournamentService : public Service {
 
     if (operation == Giveup::kStartVote) {
       Require(!team.vote, ErrCode::PLAYER_COMPETITION_TEAM_GIVEUP_DUPLICATE);
-      int64_t end = LocalServer::Now() + kTimeToVote;
       team.vote = New<CompGiveupVoteInfo>();
-      team.vote->EndTime = cup.isPlaying ? end : std::min(end, cup.due);  // The next game doesn't wait for the vote.
+      team.vote->EndTime = LocalServer::Now() + kTimeToVote;
+      // The next game doesn't wait for the vote. While the others still play, nobody knows yet when that begins.
+      if (!cup.isPlaying) team.vote->EndTime = std::min(team.vote->EndTime, cup.startTime);
     }
     Require(bool(team.vote), ErrCode::PLAYER_COMPETITION_TEAM_NOT_VOTING);
     if (operation == Giveup::kQueryVote) return team.vote;
@@ -286,7 +288,7 @@ class TournamentService : public Service {
         rep->Status = PlayerCompetitionStatus::Started;
         rep->CompetitionId = id;
         // When his next game begins; 0 while those of this round are played.
-        rep->EnterGameTime = cup.isPlaying ? 0 : cup.due;
+        rep->EnterGameTime = cup.isPlaying ? 0 : cup.startTime;
       }
     }
     return rep;
@@ -295,10 +297,10 @@ class TournamentService : public Service {
   // When the sign-up or the pause ends. While a tournament is played, clients show when the next sign-up begins. This
   // is the latest time at which it can.
   static int64_t NextStatusAt(const Tournament& cup) {
-    if (cup.round == 0) return cup.due;     // No tournament runs.
-    int32_t rounds = Depth(cup.round) + 1;  // the present one and those to come
+    if (cup.round == 0) return cup.startTime;  // No tournament runs.
+    int32_t rounds = Depth(cup.round) + 1;     // the present one and those to come
     auto longestGame = static_cast<int64_t>(GameManager::GetGameInfo(GameOf(*cup.info))->GameOvertime * 1000);
-    return cup.due + rounds * longestGame + (rounds - 1) * kTimeBetweenGames + cup.info->DelayEnd * 1000;
+    return cup.startTime + rounds * longestGame + (rounds - 1) * kTimeBetweenGames + cup.info->DelayEnd * 1000;
   }
 
   Ref<CompetitionStatusResponse> StatusOf(const Tournament& cup) {
@@ -425,8 +427,8 @@ class TournamentService : public Service {
 
   // ---- its course
 
-  // Called again and again from when something is due until it is done. The games of a round are those for the slots
-  // from `round` to `2 * round - 1`.
+  // Called again and again from `startTime` on, until what starts then is done. The games of a round are those for the
+  // slots from `round` to `2 * round - 1`.
   void Advance(Tournament& cup) {
     if (cup.round == 0) return EndSignUpOrPause(cup);
     if (!cup.isPlaying) {
@@ -444,7 +446,7 @@ class TournamentService : public Service {
     // Without a real team nobody needs a pause before the next round.
     bool isAwaited = std::any_of(cup.teams.begin(), cup.teams.end(),
                                  [](auto& team) { return team.second.isReal && !team.second.isOut; });
-    cup.due = LocalServer::Now() + (isAwaited ? kTimeBetweenGames : 0);
+    cup.startTime = LocalServer::Now() + (isAwaited ? kTimeBetweenGames : 0);
     if (cup.round == 0) End(cup);
   }
 
@@ -469,7 +471,7 @@ class TournamentService : public Service {
   // eight teams have their places.
   void EndSignUpOrPause(Tournament& cup) {
     // In both cases a sign-up follows, unless the tournament begins below.
-    cup.due = LocalServer::Now() + cup.info->SignUpDuration * 1000;
+    cup.startTime = LocalServer::Now() + cup.info->SignUpDuration * 1000;
     bool wasPause = std::exchange(cup.isClosed, false);
     if (wasPause) return;
 
@@ -490,7 +492,7 @@ class TournamentService : public Service {
     cup.slots = {};
     cup.teams.clear();
     cup.round = kTeams / 2;  // the first of the slots for which the first games are played
-    cup.due = LocalServer::Now() + kTimeBetweenGames;
+    cup.startTime = LocalServer::Now() + kTimeBetweenGames;
 
     List<int32_t> samples;  // sample players whom no real team has invited
     for (int32_t id = LocalServer::kFirstSampleId; LocalServer::IsSamplePlayer(id); ++id)
@@ -753,7 +755,7 @@ class TournamentService : public Service {
   // Notes how the tournament has ended, for who looks at the last one.
   void End(Tournament& cup) {
     cup.isClosed = true;  // The tournament stays closed until the next sign-up begins.
-    cup.due = LocalServer::Now() + cup.info->DelayEnd * 1000;
+    cup.startTime = LocalServer::Now() + cup.info->DelayEnd * 1000;
     auto top = New<CompGroupResult>();
     top->CompId = cup.info->Id;
     top->GameClassId = GameOf(*cup.info);
@@ -785,5 +787,5 @@ SERVICE(TournamentService)
 ANSWER(PLAYER_COMPETITION_SIGN_UP, &TournamentService::SignUp)
 ANSWER(PLAYER_COMPETITION_SIGN_UP_CANCEL, &TournamentService::Cancel)
 ANSWER(PLAYER_COMPETITION_QUERY, &TournamentService::Query)
-ANSWER(PLAYER_COMPETITION_QUERY_TOP, &TournamentService::QueryTop)
+ANSWER_ANYBODY(PLAYER_COMPETITION_QUERY_TOP, &TournamentService::QueryTop)
 ANSWER(PLAYER_COMPETITION_GIVEUP, &TournamentService::GiveUp)

@@ -1,6 +1,6 @@
 // Lets scripts replace the methods of a source file. It stands before the compiler's command:
 //
-//   hooks [launcher …] g++ … -DCLIENT_HOOKS … -o panel.cpp.o -c src/ui/panel.cpp
+//   hooks [launcher …] clang++ … -DCLIENT_HOOKS … -o panel.cpp.o -c src/ui/panel.cpp
 //
 // and hands on the same command for a copy of the source that lies beside the object file. In the copy
 // a hook (core/script_hooks.h) follows the opening brace of every method that the source defines, inside or outside of

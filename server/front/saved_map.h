@@ -144,10 +144,6 @@ class SavedMap : public SavedRows {
       if (!value) throw AccessError("it holds no record");  // Loops read the records without a check.
     myEntries[key] = std::move(value);
   }
-  void ReadWhole(WireReader& in) {  // an earlier version's save, where this was a Map
-    Codec<Map<K, V>>::Read(in, myEntries);
-    for (auto& [key, value] : myEntries) MarkForSave(key);
-  }
 
  private:
   void MarkForSave(const K& key) { myToSave.Add(key); }
@@ -209,11 +205,6 @@ class SavedSet : public SavedMap<T, bool> {
     if (this->contains(item)) return false;
     return (*this)[item] = true;
   }
-  void ReadWhole(WireReader& in) {  // an earlier version's save, where this was a Set
-    Set<T> items;
-    Codec<Set<T>>::Read(in, items);
-    for (auto& item : items) Add(item);
-  }
 };
 
 // Within its struct it is written as none, since its entries have rows of their own.
@@ -222,8 +213,8 @@ struct SavedRowsCodec {
   static constexpr auto kind = ValueKind::Map;
   static constexpr void Describe(ValueType& type) { type.container = &SavedRows::kAccess; }
   static void Write(WireWriter& out, const S&) { out.Nil(); }
-  static void Read(WireReader& in, S& value) {
-    if (!in.SkipNil()) value.ReadWhole(in);  // the whole map, as it was kept before there were rows
+  static void Read(WireReader& in, S&) {
+    if (!in.SkipNil()) throw AccessError("it holds entries that should have rows of their own");
   }
   static Json ToJson(const S&) { return {}; }
   static void FromJson(const Json&, S&) {}

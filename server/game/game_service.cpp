@@ -105,7 +105,7 @@ void GameService::Connect(Call& call, const IntArrayRequest& req) {
   // This sends him the whole match, which comes behind the reply.
   call.AfterReply([match, playerId, link = call.peer] { match->Connect(*match->SeatOf(playerId), link); });
 }
-ANSWER(GAMA_CONNECT, &GameService::Connect)
+ANSWER_ANYBODY(GAMA_CONNECT, &GameService::Connect)
 
 void GameService::Resume(Player& player) {
   Require(ResumableClassId(player.Id) != 0, ErrCode::PLAYER_NOT_IN_GAME);

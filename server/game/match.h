@@ -6,20 +6,7 @@
 // actions and hits that they are sent. The server keeps the same records by the same rules, so that a player who
 // connects late gets the state that the others have.
 //
-// Words that stand for the same thing in all files of this folder:
-//
-// - class id: the number of a kind of thing, such as a hero, a weapon or a skill. Config/Entity describes each kind.
-// - entity: the record of one thing in the match, with an id of its own. Server and clients keep the same records.
-// - body: the server's object for an entity. It moves, acts and is hit.
-// - faction: the side for which somebody fights, a number from 0. Monsters are of Fighter::kMonsterFaction.
-// - action: what a body does or undergoes for a while, such as a walk, a swing or a stun.
-// - cookie: the number of one running action, by which it is found and ended.
-// - cast: one use of a skill, from its start until its last effect is gone.
-// - blow: one hit of a skill, with all that decides how much it hurts or heals.
-// - step: a thirtieth of a second, by which a match goes on; also one part of a skill, which starts at its own time.
-// - anger: grows while a hero deals and takes damage. When it is full, he can use his great skill.
-// - energy: what skills cost; it comes back by itself.
-// - relive: to come back to life in the same match.
+// ARCHITECTURE.md explains the words of a match, such as body, cast and blow.
 //
 // A test may step a match by itself, let a robot play a player's hero, and bring the end forward:
 //

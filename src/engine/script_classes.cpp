@@ -701,7 +701,7 @@ RefCounted* ScriptClass::CountedAt(void* address, const std::type_info& type) {
 // The object is at index 1. Pushes its event or its method of that name, else nil.
 void ScriptClass::PushMember(lua_State* L, const std::type_info& type, std::string_view name) {
   if (auto* event = FindEvent(type, name)) {
-    NewHandle<EventHandle>(L, "event", /*users=*/1).event = event;
+    NewHandle<EventHandle>(L, "event", /*userValues=*/1).event = event;
     bool isStatic = event->address != nullptr;
     if (!isStatic) {  // The handle also keeps the object.
       lua_pushvalue(L, 1);

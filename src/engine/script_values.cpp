@@ -263,7 +263,7 @@ ScriptValues::OwnedValue MakeValue(const ValueType& type) {
 
 void PushValue(lua_State* L, const ValueType& type, void* address, ScriptLifetime life, ValueOrigin origin) {
   if (type.container) {  // A list, set, map or struct isn't copied into a table: the script gets a handle.
-    auto& handle = NewHandle<ValueHandle>(L, "value", /*users=*/2);
+    auto& handle = NewHandle<ValueHandle>(L, "value", /*userValues=*/2);
     handle.type = &type;
     if (origin.parent != 0) {  // AddressOf looks the value up in the handle of which it is a part.
       handle.member = origin.member;

@@ -133,10 +133,11 @@ struct EventHandle : ScriptHandle {  // The object to which the event belongs is
   const HookEvent* event = nullptr;
 };
 
-// Makes a handle on top of the stack. `kind` names its metatable, `users` is how many user values it has.
+// Makes a handle on top of the stack. `kind` names its metatable. `userValues` is how many other values of Lua it can
+// keep, by lua_setiuservalue.
 template <class T>
-T& NewHandle(lua_State* L, const char* kind, int users = 0) {
-  auto* handle = new (lua_newuserdatauv(L, sizeof(T), users)) T();
+T& NewHandle(lua_State* L, const char* kind, int userValues = 0) {
+  auto* handle = new (lua_newuserdatauv(L, sizeof(T), userValues)) T();
   luaL_setmetatable(L, kind);
   return *handle;
 }

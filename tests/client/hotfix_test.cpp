@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <set>
 
 #include "account/player.h"
 #include "account/player_requests.h"
@@ -12,6 +13,7 @@
 #include "startup/dependence_config.h"
 #include "startup/lua_hot_fixer.h"
 #include "support/client.h"
+#include "support/project.h"
 #include "ui/ui_utils.h"
 #include "ui/widgets/countdown_ui.h"
 
@@ -26,6 +28,17 @@ struct HotFixes : ClientTest {
       function replace(class, method, f) installed[class .. '.' .. method] = {class, method} install(class, method, f) end)",
                                            "replace");
     LuaHotFixer::Instance().Env().DoString(script, "fixes");
+  }
+  // The names are "Class.Method". Fails with those by which scripts find nothing to replace, one a line.
+  static void RequireReplaceable(const std::set<std::string>& names) {
+    std::string script = "missing = ''\n";
+    for (auto& name : names) {
+      auto owner = name.substr(0, name.rfind('.'));
+      auto method = name.substr(owner.size() + 1);
+      script +=
+          fmt::format("if not pcall(hotfix, '{}', '{}') then missing = missing .. '{}\\n' end\n", owner, method, name);
+    }
+    Run((script + "assert(missing == '', 'there is nothing to replace by the names\\n' .. missing)").c_str());
   }
   void TearDown() override {
     Run("for _, method in pairs(installed) do hotfix(method[1], method[2], nil) end installed = nil");
@@ -235,17 +248,17 @@ TEST_F(HotFixes, EveryMethodOfTheClientCanBeReplaced) {
   // The build's own list has two lines for each source: its command, and then its path.
   constexpr std::string_view kBeforePath = "\"file\": \"";
   std::ifstream commands(std::filesystem::read_symlink("/proc/self/exe").parent_path() / "compile_commands.json");
-  Set<std::string> names;
+  std::set<std::string> names;
   bool hasHooks = false;
   for (std::string line; std::getline(commands, line);) {
     if (line.find("\"command\"") != line.npos) hasHooks = line.find("-DCLIENT_HOOKS") != line.npos;
     size_t key = line.find(kBeforePath);
     if (!hasHooks || key == line.npos || line.find("/src/") == line.npos) continue;
     size_t start = key + kBeforePath.size();
-    for (auto& name : MethodFinder::MethodsOf(line.substr(start, line.rfind('"') - start))) names.Add(name);
+    for (auto& name : MethodFinder::MethodsOf(line.substr(start, line.rfind('"') - start))) names.insert(name);
   }
   EXPECT_GT(names.size(), 5000u);
-  for (auto& push : Push::All()) names.Add(fmt::format("{}.OnMessage", push.name));
+  for (auto& push : Push::All()) names.insert(fmt::format("{}.OnMessage", push.name));
 
   // The methods of records can only be called. Others of that kind are those that headers define: their names are
   // without types.
@@ -256,15 +269,18 @@ TEST_F(HotFixes, EveryMethodOfTheClientCanBeReplaced) {
       records.Add(std::string(method.name, strchr(method.name, '.')));
   }
 
-  std::string script = "missing = ''\n";
-  for (auto& name : names) {
-    auto owner = name.substr(0, name.rfind('.'));
-    auto method = name.substr(owner.size() + 1);
-    if (records.contains(owner)) continue;
-    script +=
-        fmt::format("if not pcall(hotfix, '{}', '{}') then missing = missing .. '{}\\n' end\n", owner, method, name);
-  }
-  Run((script + "assert(missing == '', missing)").c_str());
+  std::erase_if(names, [&](auto& name) { return records.contains(name.substr(0, name.rfind('.'))); });
+  RequireReplaceable(names);
+}
+
+// Scripts in the field name the client's methods, odd spellings included. If this fails after a renaming, take the old
+// name back: the scripts can't follow.
+TEST_F(HotFixes, MethodsKeepTheNamesThatScriptsKnow) {
+  std::ifstream list(ProjectPath("tests/client/methods_known_to_scripts.txt"));
+  std::set<std::string> names;
+  for (std::string name; std::getline(list, name);) names.insert(name);
+  EXPECT_GT(names.size(), 4000u);
+  RequireReplaceable(names);
 }
 
 }  // namespace

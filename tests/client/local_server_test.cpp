@@ -134,6 +134,15 @@ TEST_F(Server, AStrangerOpensNoAccountByGuessing) {
   EXPECT_EQ(eve.SendRequest(ReqType::AAA_LOGIN, New<AAALoginRequest>()).errCode, ErrCode::AAA_NAME_REQUIRED);
 }
 
+TEST_F(Server, WhoHasntLoggedInLearnsOnlyWhatEverybodyMayKnow) {
+  ASSERT_TRUE(EnterLobby());
+  constexpr int32_t kNobody = 0;
+  EXPECT_TRUE(Ask(server, kNobody, ReqType::PLAYER_SPRAY_WALL, {}));
+  // Neither answer needs the player's record.
+  EXPECT_THROW(Ask(server, kNobody, ReqType::PLAYER_CHAT_UNSUBSCRIBE, 1), std::exception);
+  EXPECT_THROW(Ask(server, kNobody, ReqType::PLAYER_UPDATE_STATUS, {}), std::exception);
+}
+
 TEST_F(Server, APhoneHasOnePasswordUntilItsCodeGivesAnother) {
   ASSERT_TRUE(EnterLobby());
   OtherClient ann(*this, "Ann");

@@ -6,7 +6,6 @@
 #include <fstream>
 #include <random>
 
-#include "core/enctrypt_util.h"
 #include "events/celebration_manager.h"
 #include "progression/task_manager.h"
 #include "server/events.h"
@@ -19,15 +18,6 @@
 #include "support/client.h"
 
 namespace fs = std::filesystem;
-
-// As the logins were kept before the server had a database.
-struct OldLogins {
-  int32_t LastId = 7;
-  Map<Text, int32_t> Players{{EnctryptUtil::Md5("PhoneNo\"13800000002\""), 7}};
-  Map<Text, Text> Passwords = Empty;
-  Map<int32_t, List<Text>> Cookies = Empty;
-  DESCRIBE(OldLogins, LastId, Players, Passwords, Cookies)
-};
 
 struct Saving : ClientTest {
   const fs::path folder = dataFolder / "server";
@@ -372,28 +362,4 @@ TEST_F(Saving, APlayersLastDailyTasksOutlastTheServer) {
   }
   LocalServer server(0, folder);
   EXPECT_EQ(server.GetPlayer(kPlayer).ExcludeDailyBattleTasks, List<int32_t>{replacedTask});
-}
-
-// The files of the server before it had a database.
-TEST_F(Saving, EarlierFilesAreTakenOverOnce) {
-  fs::create_directories(folder);
-  auto write = [&](const std::string& name, auto& value) {
-    WireWriter out;
-    Codec<std::remove_cvref_t<decltype(value)>>::Write(out, value);
-    std::string bytes(reinterpret_cast<const char*>(out.Written().data()), out.Size());
-    Files::Write(folder / name, "kept " + EnctryptUtil::Md5(name + ' ' + EnctryptUtil::Md5(bytes)) + '\n' + bytes);
-  };
-  auto player = New<Player>();
-  player->Id = 7;
-  player->Name = "Old";
-  Map<int32_t, Ref<Player>> players{{7, player}};
-  write("players", players);
-  OldLogins logins;
-  write("logins", logins);
-  for (int start = 0; start < 2; ++start) {
-    LocalServer server(0, folder);
-    EXPECT_EQ(server.GetPlayer(7).Name, "Old");
-    EXPECT_EQ(server.logins.LogIn(phone), 7);
-    EXPECT_FALSE(fs::exists(folder / "players"));
-  }
 }

@@ -217,8 +217,8 @@ TEST(Mesh, AFlatOutlineMayRunEitherWay) {
   for (auto* outline : {"[[0, 0], [1, 0], [0, 1]]", "[[0, 0], [0, 1], [1, 0]]"}) {
     auto mesh = Mesh::Read(Json::Parse(fmt::format(R"({{"flat": [{}]}})", outline)));
     ASSERT_EQ(mesh->indices.size(), 3u);
-    mesh->RecalculateNormals();
-    EXPECT_GT(mesh->vertices[0].normal.y, 0) << "It is seen from above.";
+    auto corner = [&](size_t i) { return mesh->vertices[mesh->indices[i]].position; };
+    EXPECT_GT(Vector3::Cross(corner(1) - corner(0), corner(2) - corner(0)).y, 0) << "It is seen from above.";
   }
 }
 

@@ -53,7 +53,7 @@ ClientTest::ClientTest(ServerData serverData)
 
 ClientTest::~ClientTest() {
   App::Close();
-  if (server.SavedIn() && server.SavedIn()->HasPart("players"))
+  if (server.SavedIn() && server.SavedIn()->ReadRow("players", ""))
     for (auto& part : server.FindUnsavedParts()) ADD_FAILURE() << part << " has changed without being saved";
   fs::remove_all(dataFolder);
   std::set<std::string> told;

@@ -22,17 +22,6 @@ void Mesh::ApplyChanges() {
   myBounds = Bounds::Between(min, max);
 }
 
-void Mesh::RecalculateNormals() {
-  for (MeshVertex& v : vertices) v.normal = {};
-  for (size_t i = 0; i + 2 < indices.size(); i += 3) {
-    MeshVertex *a = &vertices[indices[i]], *b = &vertices[indices[i + 1]], *c = &vertices[indices[i + 2]];
-    // The larger a triangle is, the longer is this vector, and the more it counts at the triangle's corners.
-    Vector3 normal = Vector3::Cross(b->position - a->position, c->position - a->position);
-    for (MeshVertex* v : {a, b, c}) v->normal += normal;
-  }
-  for (MeshVertex& v : vertices) v.normal = v.normal.Normalized();
-}
-
 // An outline is the body blown up: each vertex moves along its normal. Where faces meet at an edge, there are several
 // vertices at one place, which would move apart. This gives for each vertex what it must move by besides, so that they
 // end at one place again.

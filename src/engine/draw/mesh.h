@@ -26,8 +26,7 @@ class Mesh : public RefCounted {
   ~Mesh() override;
   Mesh(const Mesh&) = delete;
   Mesh& operator=(const Mesh&) = delete;
-  void ApplyChanges();  // to be called after changes of the members above
-  void RecalculateNormals();
+  void ApplyChanges();                                  // to be called after changes of the members above
   const Bounds& GetBounds() const { return myBounds; }  // as of the last ApplyChanges
 
   // Around the origin; each is made once.
