@@ -37,7 +37,8 @@ struct Logins {
   // Drawn when the server first starts. It is too long to be guessed, so wrong guesses needn't be counted. Nobody can
   // keep the staff out by them.
   static constexpr size_t kStaffPasswordLength = 12;
-  Text StaffPassword = DrawSecret().substr(0, kStaffPasswordLength);
+  static Text DrawStaffPassword() { return DrawSecret().substr(0, kStaffPasswordLength); }
+  Text StaffPassword = DrawStaffPassword();
   DESCRIBE(Logins, LastId, Players, Passwords, Cookies, StaffPassword)
 
   // New identities, as each of them stays for good and costs the server time. Whoever comes later must wait.

@@ -144,9 +144,16 @@ ANSWER(PLAYER_EXIT_OBSERVE_GAME, ExitWatched)
 void GameService::PlayerConnected(Player& player, bool isReconnect) {
   auto* match = MatchOf(player.Id);
   if (!isReconnect) {
-    // A client that has logged in anew has no match to which it belongs. The login has ended the old client's link, so
-    // a robot plays until the player is back.
+    // A client that has logged in anew has no match to which it belongs. The login has ended the old client's links,
+    // but that client may have come back by its ticket. So the ticket ends as well, and a robot plays until the player
+    // has a new one by GAME_RE_ENTER.
     GiveUpHeldResult(player.Id);
+    if (match) {
+      auto& ticket = myTickets.at(player.Id);
+      ticket.cookie = DrawSecretNumber();
+      for (auto& link : {match->SeatOf(player.Id)->link, ticket.silentLink})
+        if (link) link->Close();
+    }
   } else {
     if (!match) return;
     // His client may still have the match. Then it has a game link, or makes one by itself. Without any it has never

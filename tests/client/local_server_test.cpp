@@ -187,6 +187,7 @@ TEST_F(Server, ALoginOrANewPasswordPutsOutWhoeverIsInTheAccount) {
   OtherClient ann(*this, "Ann");
   EXPECT_TRUE(WaitUntil([&] { return !eve.HasPlayerLink() && !eve.HasGameLink(); }, 1));
   EXPECT_TRUE(server.IsOnline(ann.id));
+  EXPECT_EQ(eve.Connect(), ErrCode::GAME_COOKIE_ERROR) << "nor does her ticket to the match lead back";
 
   auto info = New<PhoneAuthInfo>();
   info->PhoneNo = "138";

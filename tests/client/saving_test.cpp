@@ -335,6 +335,22 @@ TEST_F(Saving, WhatIsGoneWhenTheServerEndsStaysGone) {
   }
 }
 
+// By an empty one anybody could enter each account.
+TEST_F(Saving, AnEarlierSaveWithoutAPasswordOfTheStaffGetsOne) {
+  Text drawn;
+  for (int start = 0; start < 3; ++start) {
+    LocalServer server(0, folder);
+    server.Players();  // starts it
+    if (start == 0) {
+      server.logins.StaffPassword = "";
+      continue;
+    }
+    if (start == 1) drawn = server.logins.StaffPassword;
+    EXPECT_EQ(server.logins.StaffPassword, drawn);
+    EXPECT_EQ(drawn.size(), Logins::kStaffPasswordLength);
+  }
+}
+
 // By the style of the last matches the server chooses how strong the robots of the next one are.
 TEST_F(Saving, APlayersStyleOutlastsTheServer) {
   for (auto style : {GameStyle::First, GameStyle::Second}) {

@@ -200,7 +200,7 @@ TEST_F(Shopping, APackageCostsWhatHeLacks) {
 }
 
 TEST_F(Shopping, SeveralChestsAtOnceOpenInWaves) {
-  Gets({{static_cast<int32_t>(PlayerItemType::Key), 200}});
+  Gets({{static_cast<int32_t>(PlayerItemType::Key), 700}});
   int32_t keys = Me().Key();
   Opens("Chest");
   Text openFive = LanguageManager::GetText("voucher_chest_open_count", 5);
@@ -209,7 +209,7 @@ TEST_F(Shopping, SeveralChestsAtOnceOpenInWaves) {
   ASSERT_TRUE(found != labels.end());
   Click(*(*found)->node->Parent());
   WatchesOpening("ChestMultiRewardPanel", "five_chests");
-  EXPECT_EQ(keys - Me().Key(), 5 * 60);
+  EXPECT_EQ(keys - Me().Key(), 5 * 150);
   ExpectSameAsOnServer();
 }
 

@@ -59,11 +59,11 @@ void ShowCountdown(CountdownUI& countdown, float seconds, std::optional<int64_t>
   countdown.StartCountdown(static_cast<int32_t>(std::lround(std::clamp(seconds, 0.f, kLongest))));
 }
 
-void StartWatching(ArenaObserveUI& view) {
+void StartWatching(ArenaObserveUI& view, const MyGameObject* killer) {
   // The result of the match comes by another link than the player's death, and may be faster.
   if (MeManager::MainGame()->End) return;
   view.node->SetActive(true);
-  view.Init(/*killer=*/0);  // The view goes to the next hero who may be watched, whoever the killer is.
+  view.Init(killer && killer->myEntity ? killer->myEntity->Id : 0);
 }
 
 void StopWatching(ArenaObserveUI& view) {
@@ -114,7 +114,7 @@ void SurvivalUI::ListenToOwnDeaths() {
 
 // Whoever has died without a killer watches nobody.
 void SurvivalUI::CharacterDieHandler(MyCharacter* character, MyGameObject* killer) {
-  if (killer && HasMateInMatch(*character)) StartWatching(*myObserveUI);
+  if (killer && HasMateInMatch(*character)) StartWatching(*myObserveUI, killer);
 }
 
 void SurvivalUI::CharacterReliveHandler(MyCharacter*) { StopWatching(*myObserveUI); }

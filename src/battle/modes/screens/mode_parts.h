@@ -32,8 +32,9 @@ void ShowBattleMessage(std::string_view key);  // shows the text of that key as 
 // Shows the countdown. It runs for `seconds` from `since`, a server time, or from now on.
 void ShowCountdown(CountdownUI& countdown, float seconds, std::optional<int64_t> since = {});
 
-// Lets the player watch others, and return to his own character.
-void StartWatching(ArenaObserveUI& view);
+// Lets the player watch others, and return to his own character. The view begins with the next hero who may be watched.
+// Only scripts make use of his killer, who may be null.
+void StartWatching(ArenaObserveUI& view, const MyGameObject* killer);
 void StopWatching(ArenaObserveUI& view);
 
 // A band with a count-down to the end of the match. Colour and words tell which side wins if it runs out.

@@ -249,8 +249,8 @@ void GameTeamArenaUI::HideVerdict() {
 }
 
 // In a duel there is nobody to watch.
-void GameTeamArenaUI::CharacterDieHandler(MyCharacter*, MyGameObject*) {
-  if (HasTeamMates()) StartWatching(*myObserveUI);
+void GameTeamArenaUI::CharacterDieHandler(MyCharacter*, MyGameObject* killer) {
+  if (HasTeamMates()) StartWatching(*myObserveUI, killer);
 }
 
 void GameTeamArenaUI::CharacterReliveHandler(MyCharacter*) { StopWatching(*myObserveUI); }

@@ -191,9 +191,9 @@ void ChijiUI::EachFrame() {
 }
 
 // While his mates can still bring him back, a dead player watches. After that he may also leave by the exit button.
-void ChijiUI::CharacterDieHandler(MyCharacter* character, MyGameObject*) {
+void ChijiUI::CharacterDieHandler(MyCharacter* character, MyGameObject* killer) {
   if (!HasMateInMatch(*character)) return;  // Without a mate the player's side is out.
-  StartWatching(*myObserveUI);
+  StartWatching(*myObserveUI, killer);
   auto death = character->myActionAgent->GetActionByType(MyActionType::Die);
   Run(ieWS, StartShowExitBtn(death ? death->myEntity->StartTime() : TimeManager::GetTime()));
 }

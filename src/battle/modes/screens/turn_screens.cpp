@@ -471,10 +471,10 @@ void GameGuildInTurnWaitUI::MainGame_OnGameStart() {
 }
 
 // The player has fallen. He doesn't come back, and watches the others.
-void GameGuildInTurnWaitUI::CharacterDieHandler(MyCharacter*, MyGameObject*) {
+void GameGuildInTurnWaitUI::CharacterDieHandler(MyCharacter*, MyGameObject* killer) {
   UpdateStatus();
   UpdateImage();
-  StartWatching(*myObserveUI);
+  StartWatching(*myObserveUI, killer);
 }
 
 void GameGuildInTurnWaitUI::CharacterUpdatedHandler(const Weak<MyCharacter>&, const Weak<MyCharacter>& character) {
