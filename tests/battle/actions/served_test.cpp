@@ -35,7 +35,6 @@ constexpr int32_t kFirecracker = 348;
 constexpr int32_t kBomb = 1009;
 constexpr int32_t kPliers = 1010;
 constexpr int32_t kGem = 1020;
-constexpr int32_t kBulletBelt = 9001;
 constexpr int32_t kRollerSkates = 9002;
 constexpr int32_t kHelmet = 9010;
 constexpr int32_t kKingCrab = 900;
