@@ -735,7 +735,7 @@ TEST_F(Outcome, InTheBombsMatchEachReturnTakesLongerAndThePliersAreSoldOnceToDef
   StopRobots();
   auto& store = ShopOf(1602);
   StandAt(store.Pos());
-  ASSERT_TRUE(WaitUntil([&] { return store.Sell(MyFighter(), kPliers) != ErrCode::OUT_OF_RANGE; }, 1));
+  ASSERT_TRUE(WaitUntil([&] { return store.Sell(MyFighter(), kPliers) != ErrCode::PLAYER_NOT_IN_STORE; }, 1));
   MyFighter().SetMoney(10);
   Wait(0.3);
   EXPECT_EQ(Shown(MyFighter()).AccessoryList.size(), 1u);
