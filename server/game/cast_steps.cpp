@@ -476,7 +476,7 @@ void Cast::Reel(Fighter& caught, int32_t actionId, float speed) {
     if (hurting && seconds >= nextDamageTime) {
       nextDamageTime += hurting->DamageInterval;
       caught.TakeBlow({.source = caster, .skill = SkillOf(hurting->SkillId), .from = caster.Pos(), .weapon = &weapon});
-      if (!caught.Alive()) return kDone;
+      if (!caught.Alive()) return kDone;  // His death has ended this action.
     }
     float distance = Distance(caught.Pos(), caster.Pos()) - kStopsBefore;
     float oneStep = speed * kStepTime;
@@ -485,7 +485,7 @@ void Cast::Reel(Fighter& caught, int32_t actionId, float speed) {
     bool isThere = distance <= oneStep || weapon.IsWhole();  // The part may be back before him.
     if (arrivalTime < 0 && isThere) arrivalTime = seconds;
     if (arrivalTime < 0 || seconds < arrivalTime + hold->DropDelay) return kGoesOn;
-    caught.EndAction(Type::Catched, caught.EndInfoHere());
+    caught.EndAction(Type::Catched, caught.EndInfoHere());  // This action. Clients are told where he stands now.
     return kDone;
   };
 }

@@ -115,7 +115,7 @@ ANSWER(PLAYER_RESUME_GAME, &GameService::Resume)
 
 void GameService::Leave(int32_t playerId) {
   auto* match = MatchByTicket(playerId);
-  myHeldResults.erase(playerId);  // His client has no match any more, to which they could belong.
+  myHeldResults.erase(playerId);  // He needs to hear no more of how his match has ended: his client has left it.
   if (!myTickets.erase(playerId)) return;
   if (match) match->Leave(*match->SeatOf(playerId));
   OnPlayerLeft(playerId);

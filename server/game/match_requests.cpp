@@ -314,11 +314,11 @@ static int32_t Use(Fighter& fighter, Pickup& item) {
   return 0;
 }
 
-// The request names the cell of the bag.
 static int32_t UseFromBag(OwnHero hero, const IntRequest& req) {
   auto& fighter = hero.fighter;
-  int32_t wanted = InBag(fighter, req.Val).Id();
-  return fighter.Tap([&fighter, wanted, cell = req.Val] {
+  int32_t cell = req.Val;
+  int32_t wanted = InBag(fighter, cell).Id();
+  return fighter.Tap([&fighter, wanted, cell] {
     if (fighter.self.SelectInBag(cell) != wanted) return 0;  // It has left the bag by now.
     return Use(fighter, InBag(fighter, cell));
   });
@@ -326,13 +326,14 @@ static int32_t UseFromBag(OwnHero hero, const IntRequest& req) {
 COMMAND(GAME_BAG_CLICK, UseFromBag)
 
 static void DropFromBag(OwnHero hero, const IntRequest& req) {
-  InBag(hero.fighter, req.Val).Drop(BehindHim(hero.fighter));
+  int32_t cell = req.Val;
+  InBag(hero.fighter, cell).Drop(BehindHim(hero.fighter));
 }
 COMMAND(GAME_BAG_DROP, DropFromBag)
 
 static int32_t Buy(OwnHero hero, const BuyItemRequest& req) {
   auto* shop = dynamic_cast<Shop*>(hero.fighter.match.Find(req.StoreId));
-  if (!shop || !shop->entity.As<ManualStoreEntity>()) return ErrCode::GAME_ENTITY_NOT_EXIST;
+  if (!shop || !shop->entity.As<ManualStoreEntity>()) return ErrCode::STORE_NOT_EXIST;
   return shop->Sell(hero.fighter, req.GoodsId);
 }
 COMMAND(GAME_BUY_ITEM, Buy)

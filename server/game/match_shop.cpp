@@ -92,8 +92,8 @@ void Shop::SetOpen(bool open) {
 
 int32_t Shop::Sell(Fighter& buyer, int32_t goodsId) {
   auto counter = entity.As<ManualStoreEntity>();
-  if (!buyer.Alive() || !myVisits.contains(&buyer)) return ErrCode::OUT_OF_RANGE;
-  if (counter && !counter->Enable) return ErrCode::CAN_NOT_OPERATE;
+  if (!buyer.Alive() || !myVisits.contains(&buyer)) return ErrCode::PLAYER_NOT_IN_STORE;
+  if (counter && !counter->Enable) return ErrCode::STORE_DISABLE;
   bool isOffered = counter ? info.EntityIdList.contains(goodsId) : goodsId > 0 && goodsId == CurrentGoods();
   if (!isOffered) return ErrCode::GOODS_NOT_FOUND;
   if (int32_t error = self.CanBuy(buyer.self, goodsId)) return error;

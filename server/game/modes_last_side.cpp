@@ -411,6 +411,15 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
     });
   }
 
+  void Step() override {
+    Chiji::Step();
+    for (auto& seat : match.seats) {
+      auto* offer = myOffers.Find(seat.fighter->Id());
+      bool isThere = seat.link && !seat.link->IsSilent();
+      if (offer && isThere) offer->seenTime += kStepTime;
+    }
+  }
+
   void FighterDied(Fighter& dead, Fighter* killer) override {
     Chiji::FighterDied(dead, killer);
     if (!dead.seat) return;
@@ -422,13 +431,17 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
 
   void PlayerConnected(Seat& seat) override {
     Chiji::PlayerConnected(seat);
-    if (seat.fighter && !myOffers.Get(seat.fighter->Id()).empty()) SendOffer(*seat.fighter);
+    if (!seat.fighter) return;
+    // Clients show an offer for 10 seconds, or until the player closes it. Then he isn't asked again.
+    constexpr float kShownTime = 10;
+    auto* offer = myOffers.Find(seat.fighter->Id());
+    if (offer && !offer->weapons.empty() && offer->seenTime < kShownTime) SendOffer(*seat.fighter);
   }
 
   // The player picks one of the weapons from which he may choose when he is back. Returns an error code, 0 when he has.
   int32_t TakeOfferedWeapon(OwnHero hero, const IntRequest& req) {
     auto& fighter = hero.fighter;
-    if (!myOffers.Get(fighter.Id()).contains(req.Val)) return ErrCode::ITEM_NOT_EXIST;
+    if (!myOffers.Get(fighter.Id()).weapons.contains(req.Val)) return ErrCode::ITEM_NOT_EXIST;
     myOffers.erase(fighter.Id());
     fighter.ReceiveGear(req.Val);
     return 0;
@@ -452,15 +465,19 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
   }
 
   void Offer(Fighter& fighter, const List<int32_t>& weapons) {
-    myOffers[fighter.Id()] = weapons;
+    myOffers[fighter.Id()] = {.weapons = weapons};
     SendOffer(fighter);
   }
   void SendOffer(const Fighter& fighter) {
     match.SendTo(fighter.seat, MsgType::GAME_CHIJI_RELIVE_SELECT_ITEM,
-                 Filled<GameIntListMsg>([&](auto& msg) { msg.ValList = myOffers.at(fighter.Id()); }));
+                 Filled<GameIntListMsg>([&](auto& msg) { msg.ValList = myOffers.at(fighter.Id()).weapons; }));
   }
 
-  Map<int32_t, List<int32_t>> myOffers;  // class ids of weapons, by the fighter's id
+  struct WeaponOffer {
+    List<int32_t> weapons = Empty;  // class ids; none when there is nothing to choose from
+    float seenTime = 0;             // seconds in which the player has had it before him
+  };
+  Map<int32_t, WeaponOffer> myOffers;  // by the fighter's id
 };
 MODE(ChijiRelive)
 COMMAND(GAME_CHIJI_RELIVE_SELECT_ITEM, &ChijiRelive::TakeOfferedWeapon)

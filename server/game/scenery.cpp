@@ -148,7 +148,6 @@ class Carousel : public Fighter {
     constexpr float kPauseTime = 3;  // seconds from the end of a ride until the car takes him again
     if (!fighter.seat) return;       // a monster, a mount or the car itself
     if (!fighter.Can(Type::Attach) || !fighter.CanBeHit()) return;
-    if (fighter.mount || fighter.Doing(Type::Aim)) return;  // These two would go on beside the ride.
     int32_t& waitsUntil = myWaitsUntil[fighter.Id()];
     if (match.Now() < waitsUntil || Distance(Pos(), fighter.Pos()) > kReach) return;
     waitsUntil = match.Now() + ToMilliseconds(kRideTime + kPauseTime);

@@ -27,10 +27,8 @@ static void MsgWaitCountDown(Game& game, const GameIntMsg& msg) {
 }
 GAME_PUSH(GAME_WAIT_COUNT_DOWN, MsgWaitCountDown)
 
-// The count-down is broken off, as a player has lost his link. It begins anew later. This is handled at once, even
-// before the match is applied.
-static void MsgWaitCountDownEnd() {
-  auto& game = *MeSession::MainGame();
+// The count-down is broken off, as a player has lost his link. It begins anew later.
+static void MsgWaitCountDownEnd(Game& game) {
   game.RelativeWaitCountTime = 0;
   game.OnWaitCountdownEnd();
 }

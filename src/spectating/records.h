@@ -94,7 +94,7 @@ struct Competition_LVGameInfoListResponse : LVGameInfoListResponse {
 
 // A member of the staff wants to watch a match.
 struct PlayerObserveGameRequest : PlayerRequestData {
-  int32_t PlayerId = 0, GameId = 0;
+  int32_t PlayerId = -1, GameId = -1;  // -1 when not set
   RECORD(PlayerObserveGameRequest, PlayerRequestData, PlayerId, GameId)
 };
 struct LiveGameBulletMsg : GameMessageData {

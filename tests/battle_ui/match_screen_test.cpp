@@ -185,6 +185,10 @@ TEST_F(MatchScreen, AGunOnTheBackTellsItsBullets) {
     Wait(1);
     EXPECT_EQ(TextOf(button), bullets);
   }
+
+  EXPECT_EQ(bullets, "23/24 - 3");
+  Receives(kBulletBelt);
+  EXPECT_EQ(TextOf("BtnC/BulletText"), "34/36 - 3") << "It makes room for twelve more, and the same share is left.";
 }
 
 TEST_F(MatchScreen, EverybodysBarTellsHisHealth) {

@@ -136,6 +136,9 @@ class Agreement {
         {R"(^WeaponSpawn.*\.RelativeSpawnTime$)", "only who connects needs it; others hear when the weapon comes"},
         {R"(^BallEntity\.(Moving|RelativeStartTime)$)", "likewise; others hear when the boulder rolls"},
         {R"(^AutoStoreInType.*\.GoodsIndex$)", "such a store goes by GoodsClassId"},
+        {R"(^AutoStoreEntity\.GoodsIndex$)",
+         "the client takes away what is sold, and keeps its index until more comes"},
+        {R"(^PatrolSkill.*\.(Hp|RelativeDieTime)$)", "only the server looks at it"},
         {R"(\.(WeaponData|GameScore|MonsterKillRecorder|BatchIndex)\b)", "the client is told at the end, or by a push"},
         {R"(Scene\.Part (Own|Mate)$)", "each player has a ring of another colour than his mates"},
         {R"(Scene\.(Part|Effect).* Step$)", "only the player's own steps are seen and heard"},
@@ -157,7 +160,9 @@ class Agreement {
   // equal.
   static double Tolerance(const std::string& member, const Json& value) {
     constexpr double kMilliseconds = 500;
-    constexpr double kAnger = 100;
+    // The anger for a blow goes by the striker's strength. The client may hear of the blow just after a status has run
+    // out that made him stronger. For a strong blow that makes up to 150.
+    constexpr double kAnger = 200;
     constexpr double kShield = 10;  // what that of roller skates charges in half a second
     constexpr double kTurn = 0.5;   // of a direction's length
     if (member.find("Time") != member.npos) return kMilliseconds;

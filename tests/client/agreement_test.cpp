@@ -69,13 +69,12 @@ bool MayLookDifferent(const std::string& line) {
       {"/PlanePoint", "likewise: the airship is only passing"},
       {"/WeaponPoint", "likewise: a weapon that has lain there for long is taken away"},
       {"/AngerSlider", "likewise"},
-      {"/Bag/", "a robot has played for him"},
       {"/HammerPoint", "likewise"},
-      {"/BtnA/", "likewise"},
-      {"/BtnB/", "likewise"},
       {"/Charge/", "likewise"},
-      {"/MainNode/Name", "likewise: what he wears now moves his name, and those that would lie upon it are hidden"},
       {"/HPText", "likewise"},
+      {"/NumberSlot/", "likewise"},
+      {"/MainNode/Name", "likewise: names that would lie upon others are hidden"},
+      {"/Blink", "blinks"},
       {"/MsgList", "the player has opened it"},
       {"/RichestPoint", "comes with the next action of anybody"},
       {"Tab/RedObj", "the player has seen what was new"},
@@ -93,15 +92,12 @@ bool MayLookDifferent(const std::string& line) {
 class AgreementInMatch : public WildMatch, public testing::WithParamInterface<int32_t> {
  protected:
   void ComeBack() {
-    Vector3 place = HeroOnServer().Pos();
+    HeroOnServer().AddStatus(MyActionType::Halt, -1);  // A robot would play for him meanwhile.
     server.DropGameConnections();
     NetClock::Advance(20);  // The client misses the link at once.
     WaitUntil([&] { return !IsInTouch(); }, 20);
     ASSERT_TRUE(WaitUntil([&] { return IsInTouch() && Hero(); }, 60));
-    StopRobots();
-    // A robot has played for him. From another place he would see others on the mini-map.
-    HeroOnServer().Place(place);
-    HeroOnServer().AnnouncePose();
+    HeroOnServer().EndAction(MyActionType::Halt);
     Wait(5);
   }
   static Seen OnScreen() {
@@ -134,6 +130,7 @@ TEST_P(AgreementInMatch, OfTheScreenWithANewOne) {
   LiveFor(20);
   if (!games.MatchOf(Me().Id) || Mine().phase != sim::Match::Phase::Playing) GTEST_SKIP() << "it is over";
   Mine().peace = true;
+  HeroOnServer().SetMoney(0);  // At a counter his robot would buy something while he is away.
   auto allLive = [&] { return std::ranges::all_of(Mine().fighters, &sim::Fighter::Alive); };
   if (!WaitUntil([&] { return IsInTouch() && Hero() && allLive(); }, 30)) GTEST_SKIP() << "somebody is out";
   StopRobots();
@@ -143,7 +140,9 @@ TEST_P(AgreementInMatch, OfTheScreenWithANewOne) {
   Wait(1);
 
   auto before = OnScreen();
+  Vector3 place = HeroOnServer().Pos();
   ASSERT_NO_FATAL_FAILURE(ComeBack());
+  if (sim::Distance(place, HeroOnServer().Pos()) > 1) GTEST_SKIP() << "a new round has begun";
   auto anew = OnScreen();
   ASSERT_NO_FATAL_FAILURE(ComeBack());
   std::set<std::string> restless;

@@ -104,6 +104,7 @@ class WildMatch : public GameServerTest {
       }
       case 5: {
         if (!fighter.CanBeMoved()) return;
+        fighter.StopAtOnce();  // A walk would go on from where it was.
         fighter.Place(match.ground.Nearest(other.Pos() + Vector3{1, 0, 0}));
         return fighter.AnnouncePose();
       }
@@ -161,6 +162,7 @@ class WildMatch : public GameServerTest {
     auto& [classId, bodies] = *std::next(things.begin(), static_cast<ptrdiff_t>(Below(things.size())));
     auto* thing = OneOf(bodies);
     LogUtils::Info("#{} goes to #{} of the class {}", fighter.Id(), thing->Id(), classId);
+    fighter.StopAtOnce();
     fighter.Place(fighter.match.ground.Nearest(thing->Pos()));
     fighter.AnnouncePose();
 

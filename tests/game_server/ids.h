@@ -27,7 +27,11 @@ constexpr int32_t kShortSword = 345;
 constexpr int32_t kButterflyNet = 346;
 constexpr int32_t kToyBow = 349;
 
-// ---- kits that change them
+// ---- what one wears
+
+constexpr int32_t kBulletBelt = 9001;
+
+// ---- kits that change weapons
 
 // the hammer's
 constexpr int32_t kIronHead = 4000;

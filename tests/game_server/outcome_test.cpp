@@ -641,24 +641,34 @@ TEST_F(FreeFightAlone, WhoOnlySeemsToDieIsNotOutAndWakesWithANewRound) {
   EXPECT_TRUE(sleeper.Can(MyActionType::Move));
 }
 
-TEST_F(Outcome, TheChoiceOfAWeaponOutlastsABrokenLink) {
+TEST_F(Outcome, TheChoiceOfAWeaponOutlastsABrokenLinkUntilHeHasLetItPass) {
   ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(15)));
   StopRobots();
   Wait(2);
-  ASSERT_TRUE(WaitUntil(
-      [&] {
-        MyFighter().Hurt(1'000'000);
-        return !MyFighter().Alive();
-      },
-      30));
-  ASSERT_TRUE(WaitUntil([] { return FindVisible("ChijiReliveSelectItemPanel"); }, 40));
-  auto last = MeManager::MainGame();
-  server.DropGameConnections();
-  auto isBack = [&] { return MeManager::MainGame() && MeManager::MainGame() != last && MainGame().Applyed; };
-  ASSERT_TRUE(WaitUntil(isBack, 60));
-  ASSERT_TRUE(WaitUntil([] { return FindVisible("ChijiReliveSelectItemPanel"); }, 3));
+  auto isOffered = [] { return FindVisible("ChijiReliveSelectItemPanel") != nullptr; };
+  auto fallsAndReturns = [&] {
+    auto falls = [&] {
+      MyFighter().Hurt(1'000'000);
+      return !MyFighter().Alive();
+    };
+    return WaitUntil(falls, 30) && WaitUntil(isOffered, 40);
+  };
+  auto losesLink = [&] {
+    auto last = MeManager::MainGame();
+    server.DropGameConnections();
+    auto isBack = [&] { return MeManager::MainGame() && MeManager::MainGame() != last && MainGame().Applyed; };
+    return WaitUntil(isBack, 60);
+  };
+  ASSERT_TRUE(fallsAndReturns() && losesLink());
+  ASSERT_TRUE(WaitUntil(isOffered, 3));
   Click("ChijiReliveSelectItemPanel/Grid/Prefab");
   EXPECT_TRUE(WaitUntil([&] { return MyFighter().weapon; }, 1));
+
+  ASSERT_TRUE(fallsAndReturns());
+  Wait(11);
+  EXPECT_FALSE(isOffered()) << "It closes by itself.";
+  ASSERT_TRUE(losesLink());
+  EXPECT_FALSE(WaitUntil(isOffered, 3));
 }
 
 TEST_F(Outcome, TheResultCountsAPointThatItHasOvertaken) {
@@ -725,7 +735,7 @@ TEST_F(Outcome, InTheBombsMatchEachReturnTakesLongerAndThePliersAreSoldOnceToDef
   StopRobots();
   auto& store = ShopOf(1602);
   StandAt(store.Pos());
-  ASSERT_TRUE(WaitUntil([&] { return store.Sell(MyFighter(), kPliers) != ErrCode::OUT_OF_RANGE; }, 1));
+  ASSERT_TRUE(WaitUntil([&] { return store.Sell(MyFighter(), kPliers) != ErrCode::PLAYER_NOT_IN_STORE; }, 1));
   MyFighter().SetMoney(10);
   Wait(0.3);
   EXPECT_EQ(Shown(MyFighter()).AccessoryList.size(), 1u);

@@ -206,6 +206,17 @@ TEST_P(CountDown, IsCalledOffForWhoLosesHisLinkAndGoesOnWithoutWhoLeaves) {
   EXPECT_FALSE(Mine().SeatOf(other.id));
 }
 
+TEST_F(MatchPlayers, ACountDownThatIsCalledOffWhileHeLoadsIsNeverShown) {
+  ASSERT_TRUE(EnterLobby());
+  OtherMatchClient other(*this, "other");
+  server.Get<GameService>().CreateMatch({.gameClassId = kTeamMatch, .seats = {{Me().Id, 0}, {other.id, 1}}});
+  ASSERT_TRUE(WaitUntil([] { return bool(MeManager::MainGame()); }) && !MainGame().Applyed);
+  Mine().Announce(MsgType::GAME_WAIT_COUNT_DOWN, 1);
+  Mine().Announce(MsgType::GAME_WAIT_COUNT_DOWN_END);
+  ASSERT_TRUE(WaitUntil([] { return MainGame().Applyed; }));
+  EXPECT_EQ(MainGame().RelativeWaitCountTime, 0);
+}
+
 // In a camp he keeps the hero with whom he runs about there.
 TEST_P(CountDown, LeavesTimeToChooseAnew) {
   auto order = OrderOf(GetParam());

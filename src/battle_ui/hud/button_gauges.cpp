@@ -88,6 +88,9 @@ void BulletUIMsg::Init(Weapon* weapon) {
 
   mySubscriptions.Add(myWeapon->BulletChangedEvent, this, &BulletUIMsg::UpdateBullet);
   mySubscriptions.Add(myWeapon->WeaponArmedEvent, this, &BulletUIMsg::UpdateBullet);
+  // What the player wears can make the magazine larger.
+  if (auto me = MeManager::MainCharacterEntity())
+    mySubscriptions.Add(me->OnPropUpdated, this, &BulletUIMsg::UpdateBullet);
   // While the gun fires, no event tells of each bullet.
   mySubscriptions.Add(myWeapon->SkillStartEvent, this, [this] {
     if (IsActive()) Run(myBulletPoll, PollBullets());

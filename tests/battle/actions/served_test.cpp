@@ -35,10 +35,10 @@ constexpr int32_t kFirecracker = 348;
 constexpr int32_t kBomb = 1009;
 constexpr int32_t kPliers = 1010;
 constexpr int32_t kGem = 1020;
-constexpr int32_t kBulletBelt = 9001;
 constexpr int32_t kRollerSkates = 9002;
 constexpr int32_t kHelmet = 9010;
 constexpr int32_t kKingCrab = 900;
+constexpr int32_t kCar = 906;
 
 using enum MyActionType;
 
@@ -528,6 +528,17 @@ TEST_F(Training, EachTrickOfTheKingCrabReachesHim) {
 }
 
 TEST_F(Training, ACarGoesRoundAndTakesPeopleAlong) {
+  // Whoever is in the middle of something isn't taken along, however near he is.
+  auto& car = **std::ranges::find(Server().fighters, kCar, &sim::Fighter::ClassId);
+  auto isTaken = [&] {
+    Own().Place(car.Pos());
+    return Own().Doing(Attach) != nullptr;
+  };
+  Own().AddStatus(Stun, 1);
+  EXPECT_FALSE(WaitUntil(isTaken, 0.9));
+  Own().StartCast(sim::SkillOf(kPunch), {Own().Rot()});
+  EXPECT_FALSE(WaitUntil(isTaken, 0.2));
+
   Own().Place({14, 0, 11.6f});
   Own().AnnouncePose();
   ASSERT_TRUE(WaitUntil([&] { return Own().Doing(Attach) != nullptr; }, 15));
