@@ -432,7 +432,7 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
   void PlayerConnected(Seat& seat) override {
     Chiji::PlayerConnected(seat);
     if (!seat.fighter) return;
-    // Clients show an offer for 10 seconds, or until the player closes it. Then he isn't asked again.
+    // Clients show an offer for 10 seconds. Whoever has had it before him for so long isn't asked again.
     constexpr float kShownTime = 10;
     auto* offer = myOffers.Find(seat.fighter->Id());
     if (offer && !offer->weapons.empty() && offer->seenTime < kShownTime) SendOffer(*seat.fighter);
