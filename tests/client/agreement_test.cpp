@@ -73,6 +73,7 @@ bool MayLookDifferent(const std::string& line) {
       {"/Charge/", "likewise"},
       {"/HPText", "likewise"},
       {"/NumberSlot/", "likewise"},
+      {"/AttachSlot/Gems/", "likewise: a new gem comes to whoever stands beside it"},
       {"/MainNode/Name", "likewise: names that would lie upon others are hidden"},
       {"/Blink", "blinks"},
       {"/MsgList", "the player has opened it"},

@@ -104,7 +104,6 @@ class WildMatch : public GameServerTest {
       }
       case 5: {
         if (!fighter.CanBeMoved()) return;
-        fighter.StopAtOnce();  // A walk would go on from where it was.
         fighter.Place(match.ground.Nearest(other.Pos() + Vector3{1, 0, 0}));
         return fighter.AnnouncePose();
       }
