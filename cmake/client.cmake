@@ -15,7 +15,8 @@ if(SANITIZE)
                       -fno-sanitize-recover=undefined
                       -fsanitize-address-use-after-return=never -fsanitize-address-outline-instrumentation
                       -fno-omit-frame-pointer)
-  add_link_options(-fsanitize=address,undefined)
+  # Each test is a process of its own. With fixed addresses it starts faster, as none of its pointers has to be moved.
+  add_link_options(-fsanitize=address,undefined -no-pie)
 elseif(SANITIZE_THREAD)
   add_compile_options(-fsanitize=thread)
   add_link_options(-fsanitize=thread)

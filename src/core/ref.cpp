@@ -4,7 +4,11 @@
 
 namespace {
 // The table never shrinks, as a Weak may look at its slot at any time.
+#if __has_feature(address_sanitizer)
+constexpr uint32_t kSlots = 1u << 18;  // The sanitizer reads the whole table when a process ends, as each test does.
+#else
 constexpr uint32_t kSlots = 1u << 20;
+#endif
 uint32_t sSlotsUsed = 1;  // Slot 0 stays empty: it stands for no slot.
 uint32_t sFirstFree = 0;
 }  // namespace

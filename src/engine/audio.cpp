@@ -4,6 +4,7 @@
 #include <AL/al.h>
 #include <AL/alext.h>
 
+#include <atomic>
 #include <deque>
 
 #include "engine/camera.h"
@@ -123,6 +124,7 @@ struct Device {
 
 auto& sVoices = *new std::vector<Voice>;
 auto& sDevice = *new Device;
+std::atomic<bool> sHasDevice = false;
 std::optional<double> sReopenTime;  // when a lost device is tried again, by FrameTime::realNow; empty if none is lost
 std::vector<AudioListener*> sListeners;  // the active ones; the last one counts
 
@@ -252,6 +254,7 @@ bool Start(ALCdevice* device, const ALCint* attributes) {
   alListenerf(AL_GAIN, kCenterGain * kHeadroom);
   sDevice.device = device;
   sDevice.context = context;
+  sHasDevice = true;
   sDevice.freeChannels.resize(Audio::kVoices);
   alGenSources(Audio::kVoices, sDevice.freeChannels.data());
   return true;
@@ -334,7 +337,10 @@ void Audio::Close() {
   alcDestroyContext(sDevice.context);
   alcCloseDevice(sDevice.device);
   sDevice = {};
+  sHasDevice = false;
 }
+
+bool Audio::HasDevice() { return sHasDevice; }
 
 void Audio::RunFrame() {
   EndVoices([](Voice& voice) {

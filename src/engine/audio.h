@@ -49,7 +49,8 @@ struct Audio {
   static bool Open();                    // false without a device: then nothing is heard
   static bool OpenInMemory();            // in place of Open, so that Mix gives what is heard
   static void Close();
-  static void RunFrame();  // App calls it after the scene's frame.
+  static bool HasDevice();  // any thread
+  static void RunFrame();   // App calls it after the scene's frame.
 
   static constexpr int kMixRate = 44100;
   static std::vector<int16_t> Mix(double seconds);  // what is heard in the next seconds; left and right in turn

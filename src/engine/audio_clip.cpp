@@ -78,8 +78,7 @@ std::vector<int16_t> AudioReader::Read(size_t frames) {
 
 float AudioClip::Length() const { return static_cast<float>(frames) / static_cast<float>(rate); }
 
-AudioClip AudioClip::Decode(std::string_view file) {
-  constexpr float kLongest = 5;  // seconds of a clip that is decoded at once
+AudioClip AudioClip::Decode(std::string_view file, float longest) {
   AudioReader reader(file);
   AudioClip clip;
   clip.rate = reader.Rate();
@@ -89,7 +88,7 @@ AudioClip AudioClip::Decode(std::string_view file) {
     throw AccessError("a sound must have one or two channels, and 1000 to 192000 samples a second");
   if (clip.frames == 0) throw AccessError("the sound is empty");
 
-  if (clip.Length() > kLongest) {
+  if (clip.Length() > longest) {
     clip.file = file;  // It is decoded piece by piece while it plays.
     return clip;
   }

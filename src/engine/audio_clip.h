@@ -19,7 +19,9 @@ struct AudioClip : RefCounted {
   std::string file;      // the bytes of a long clip
   float Length() const;  // seconds
 
-  static AudioClip Decode(std::string_view file);  // throws when it is broken
+  static constexpr float kLong = 5;  // seconds
+  // Throws when it is broken. Clips of more seconds than `longest` count as long ones.
+  static AudioClip Decode(std::string_view file, float longest = kLong);
 };
 
 // Reads the samples of an Ogg Vorbis file in turn.

@@ -23,23 +23,25 @@ struct AssetType<Template> {
   static Json Prepare(std::string_view bytes) { return Json::Parse(bytes); }
   static Ref<Template> Make(const Json& json, const Text& path) { return New<Template>(json, path); }
 };
+// The picture for a texture. Without graphics nobody sees it, and it has only a size.
+Bitmap DecodeForTexture(std::string_view bytes);
 // A picture in memory, for those who put many into one texture.
 struct ImageAsset : RefCounted {
   Bitmap image;
 };
 template <>
 struct AssetType<ImageAsset> {
-  static Bitmap Prepare(std::string_view bytes) { return Bitmap::Decode(bytes); }
+  static Bitmap Prepare(std::string_view bytes) { return DecodeForTexture(bytes); }
   static Ref<ImageAsset> Make(Bitmap image, const Text&);
 };
 template <>
 struct AssetType<Texture> {
-  static Bitmap Prepare(std::string_view bytes) { return Bitmap::Decode(bytes); }
+  static Bitmap Prepare(std::string_view bytes) { return DecodeForTexture(bytes); }
   static Ref<Texture> Make(const Bitmap& image, const Text&) { return New<Texture>(image); }
 };
 template <>
 struct AssetType<Sprite> {
-  static Bitmap Prepare(std::string_view bytes) { return Bitmap::Decode(bytes); }
+  static Bitmap Prepare(std::string_view bytes) { return DecodeForTexture(bytes); }
   static Ref<Sprite> Make(const Bitmap& image, const Text&) { return New<Sprite>(New<Texture>(image)); }
 };
 // Materials, shaders, meshes and animator tables: what templates can also say in place.
@@ -58,6 +60,6 @@ struct AssetType<T> {
 };
 template <>
 struct AssetType<AudioClip> {
-  static AudioClip Prepare(std::string_view bytes) { return AudioClip::Decode(bytes); }
+  static AudioClip Prepare(std::string_view bytes);
   static Ref<AudioClip> Make(AudioClip clip, const Text& path);
 };

@@ -94,6 +94,24 @@ TEST_F(WholeClient, EveryTemplateCanBeReadAndHasItsTexts) {
   EXPECT_GT(count, 50);
 }
 
+// Here nobody sees or hears anything, and so the client itself decodes neither pictures nor sounds.
+TEST_F(WholeClient, EveryPictureAndSoundCanBeDecoded) {
+  ASSERT_TRUE(WaitForScene("Login"));
+  int pictures = 0, sounds = 0;
+  for (auto& path : ResourcesManager::Instance().PathsBelow("")) {
+    Text file = ResourcesManager::Instance().Load2<TextAsset>(path)->text;
+    if (file.starts_with("\x89PNG") || file.starts_with("\xff\xd8")) {
+      ++pictures;
+      EXPECT_NO_THROW(Bitmap::Decode(file)) << path;
+    } else if (file.starts_with("OggS")) {
+      ++sounds;
+      EXPECT_NO_THROW(AudioClip::Decode(file)) << path;
+    }
+  }
+  EXPECT_GT(pictures, 500);
+  EXPECT_GT(sounds, 100);
+}
+
 // How many nodes and components the member has found.
 int CountLinks(const Member& member, Component& component) {
   if (!member.type->hasSceneReferences) return 0;

@@ -338,6 +338,11 @@ TEST(Pictures, SurviveTheirFileFormats) {
   ASSERT_EQ(read.Width(), 3);
   EXPECT_EQ(read.At(0, 0), Pixel(10, 20, 30, 40));
   EXPECT_EQ(read.At(2, 1), kGreen);
+  Bitmap unseen = Bitmap::DecodeSize(image.Png());
+  EXPECT_EQ(unseen.Width(), 3);
+  EXPECT_EQ(unseen.Height(), 2);
+  EXPECT_THROW(unseen.At(0, 0), std::exception);
+  EXPECT_EQ(unseen.Part(0, 0, 1, 1).At(0, 0), Pixel());
   Bitmap photo = Bitmap::Decode(Bitmap(40, 16, Pixel(200, 100, 50)).Jpeg());
   ASSERT_EQ(photo.Height(), 16);
   ExpectColor(photo, 20, 8, Pixel(200, 100, 50), 4);
@@ -349,8 +354,11 @@ TEST(Pictures, SurviveTheirFileFormats) {
   std::string square = png;
   square.replace(16, 8, std::string("\0\0\x30\0\0\0\x30\0", 8));
   square.replace(29, 4, "\xbb\x82\x92\x5c");
-  for (std::string bytes : {std::string(), std::string("GIF89a"), png.substr(0, 40), huge, square, jpeg.substr(0, 20)})
+  for (std::string bytes :
+       {std::string(), std::string("GIF89a"), png.substr(0, 40), huge, square, jpeg.substr(0, 20)}) {
     EXPECT_THROW(Bitmap::Decode(bytes), std::exception);
+    EXPECT_THROW(Bitmap::DecodeSize(bytes), std::exception);
+  }
   EXPECT_THROW(Bitmap(100000, 1), std::exception);
 }
 

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "core/json_utils.h"
+#include "engine/draw/screen.h"
 #include "engine/register_component.h"
 #include "engine/world.h"
 #include "startup/art_cache.h"
@@ -131,6 +132,29 @@ TEST_F(AssetFiles, SpritesComeFromAtlasesOrImages) {
   EXPECT_EQ(later->rect.width, 8);
   EXPECT_NE(later, coin);
   EXPECT_EQ(picture, ResourceManager::LoadSprite("x/y"));
+}
+
+TEST_F(AssetFiles, WherePicturesAreSeenTheyHaveTheirColoursAndBrokenOnesAreTold) {
+  std::string red = Bitmap(4, 4, {255, 0, 0}).Png(), blue = Bitmap(8, 2, {0, 0, 255}).Png();
+  Files::Write(folder / "app/resources", AssetPackage::Build({}));
+  Open({{"@all",
+         {{"assets/SpriteProxy/Item/Coin", blue},
+          {"assets/Bundles/Image/x/y", red},
+          {"assets/Bundles/Image/x/cut", red.substr(0, red.size() / 2)},
+          {"assets/Bundles/Image/x/text", "red"},
+          {"assets/AssetBundles/Config/ScriptableConfig/SpriteProxyList.asset", R"({"SpriteProxyList": ["Item"]})"}}}});
+  LogLines log;
+  EXPECT_FALSE(resources.Load<Texture>("Bundles/Image/x/text"));
+  EXPECT_EQ(log.Errors().size(), 1u) << "also without graphics";
+
+  ASSERT_TRUE(Screen::OpenInMemory(64, 64));
+  auto coin = ResourceManager::LoadSprite("Item/Coin");
+  Bitmap page = coin->texture->Read();
+  EXPECT_EQ(page.At(static_cast<int>(coin->rect.x), static_cast<int>(coin->rect.y)), Pixel(0, 0, 255));
+  EXPECT_EQ(resources.Load<Texture>("Bundles/Image/x/y")->Read().At(3, 3), Pixel(255, 0, 0));
+  EXPECT_EQ(resources.Load<Sprite>("Bundles/Image/x/y")->texture->Read().At(3, 3), Pixel(255, 0, 0));
+  EXPECT_FALSE(resources.Load<Texture>("Bundles/Image/x/cut"));
+  EXPECT_EQ(log.Errors().size(), 2u);
 }
 
 // Registries as the match scene has them: they hold the templates that they were told to load.

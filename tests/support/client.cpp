@@ -123,11 +123,9 @@ void LetMessagesArrive() {
   auto& travelling = FramedConnection::FramesOnTheWay;
   int looksLeft = LooksForLostMessages;
   while (true) {
+    while (NetRunner::PollAll()) continue;
     bool rests = OtherThreadsRest();
-    if (NetRunner::PollAll()) {
-      while (NetRunner::PollAll()) continue;
-      continue;
-    }
+    if (NetRunner::PollAll()) continue;  // Another thread has sent something before it rested.
     if (rests && (travelling <= 0 || looksLeft == 0)) break;
     if (rests) --looksLeft;
     std::this_thread::sleep_for(50us);

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <span>
 
+#include "engine/draw/screen.h"
+
 bool RectanglePacker::Add(int width, int height, int& x, int& y) {
   // The lowest row that is high enough, unless more than half of its height would be wasted.
   Row* best = nullptr;
@@ -108,7 +110,9 @@ std::vector<Ref<Sprite>> PackAtlas(std::vector<Bitmap> pictures, const std::func
     rest = rest.subspan(placed.size());
     int height = packer.Top();
     auto takePicture = [&](const Piece& piece) { return std::exchange(pictures[piece.index], {}); };
-    auto texture = Texture::Page(DrawPage(width, height, placed, takePicture));
+    // Without graphics nobody sees the page, and the pictures may have no pixels.
+    auto texture = Screen::HasGraphics() ? Texture::Page(DrawPage(width, height, placed, takePicture))
+                                         : New<Texture>(width, height);
     for (auto& piece : placed) {
       sprites[piece.index]->texture = texture;
       sprites[piece.index]->rect = {static_cast<float>(piece.x), static_cast<float>(piece.y),

@@ -109,6 +109,40 @@ bool WriteJpeg(const Bitmap& image, int quality, unsigned char** bytes, unsigned
   jpeg_destroy_compress(&jpeg);
   return true;
 }
+
+// False for a JPEG file. Others are refused.
+bool IsPng(std::string_view bytes) {
+  if (bytes.starts_with("\x89PNG")) return true;
+  if (!bytes.starts_with("\xff\xd8")) throw AccessError("picture neither PNG nor JPEG");
+  return false;
+}
+
+struct Size {
+  uint32_t width, height;
+};
+
+Size ReadPngSize(std::string_view bytes) {
+  png_image png{.version = PNG_IMAGE_VERSION};
+  if (!png_image_begin_read_from_memory(&png, bytes.data(), bytes.size()))
+    throw AccessError(std::string("PNG picture: ") + png.message);
+  png_image_free(&png);
+  return {png.width, png.height};
+}
+
+Size ReadJpegSize(std::string_view bytes) {
+  JpegErrors errors;
+  jpeg_decompress_struct jpeg;
+  jpeg.err = errors.Use();
+  if (setjmp(errors.exit)) {  // The library jumps back to here when it meets an error.
+    jpeg_destroy_decompress(&jpeg);
+    throw AccessError(std::string("JPEG picture: ") + errors.message);
+  }
+  jpeg_create_decompress(&jpeg);
+  jpeg_mem_src(&jpeg, reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size());
+  jpeg_read_header(&jpeg, TRUE);
+  jpeg_destroy_decompress(&jpeg);
+  return {jpeg.image_width, jpeg.image_height};
+}
 }  // namespace
 
 Pixel::Pixel(Color color) : r(Channel(color.r)), g(Channel(color.g)), b(Channel(color.b)), a(Channel(color.a)) {}
@@ -121,8 +155,7 @@ Bitmap::Bitmap(int width, int height, Pixel fill) : myWidth(width), myHeight(hei
 }
 
 Bitmap Bitmap::Decode(std::string_view bytes, int longestSide) {
-  if (bytes.starts_with("\x89PNG")) return DecodePng(bytes, longestSide);
-  if (!bytes.starts_with("\xff\xd8")) throw AccessError("picture neither PNG nor JPEG");
+  if (IsPng(bytes)) return DecodePng(bytes, longestSide);
   JpegErrors errors;
   Bitmap image;
   if (!ReadJpeg(bytes, image, longestSide, errors)) throw AccessError(std::string("JPEG picture: ") + errors.message);
@@ -130,14 +163,24 @@ Bitmap Bitmap::Decode(std::string_view bytes, int longestSide) {
   return image;
 }
 
+Bitmap Bitmap::DecodeSize(std::string_view bytes) {
+  auto [width, height] = IsPng(bytes) ? ReadPngSize(bytes) : ReadJpegSize(bytes);
+  if (IsTooLarge(width, height, kLongestSide)) throw AccessError("picture too large");
+  Bitmap image;
+  image.myWidth = static_cast<int>(width);
+  image.myHeight = static_cast<int>(height);
+  return image;
+}
+
 Pixel& Bitmap::At(int x, int y) {
   if (x < 0 || x >= myWidth) ThrowIndexError(static_cast<size_t>(x), static_cast<size_t>(myWidth));
   if (y < 0 || y >= myHeight) ThrowIndexError(static_cast<size_t>(y), static_cast<size_t>(myHeight));
-  return myPixels[static_cast<size_t>(y) * myWidth + x];
+  return myPixels.at(static_cast<size_t>(y) * myWidth + x);  // Those of DecodeSize have none.
 }
 
 Bitmap Bitmap::Part(int x, int y, int width, int height) const {
   Bitmap part(width, height);
+  if (myPixels.empty()) return part;  // as after DecodeSize
   // What of the part lies within this picture.
   int left = std::max(0, -x), right = std::min(width, myWidth - x);
   int bottom = std::max(0, -y), top = std::min(height, myHeight - y);

@@ -25,6 +25,9 @@ class Bitmap {
   // Reads PNG and JPEG; throws when the bytes are neither or broken, or when the picture has a longer side. Pictures
   // that strangers have made should be given a small limit: they are refused before they take any memory.
   static Bitmap Decode(std::string_view bytes, int longestSide = kLongestSide);
+  // For a picture that nobody will see: reads only its size, which costs little. The result has no pixels. At throws,
+  // and any part of it is transparent.
+  static Bitmap DecodeSize(std::string_view bytes);
 
   int Width() const { return myWidth; }
   int Height() const { return myHeight; }

@@ -13,7 +13,7 @@
 #include "engine/draw/quality.h"
 #include "engine/draw/sheet.h"
 
-bool Screen::ourOpen = false;
+std::atomic<bool> Screen::ourOpen = false;
 int Screen::ourWidth = 1280, Screen::ourHeight = 720;
 SDL_Window* Screen::ourWindow = nullptr;
 

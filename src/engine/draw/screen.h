@@ -2,6 +2,7 @@
 // The picture that the player sees: a window, or a picture in memory for tests and tools. Unless one
 // is opened there are no graphics: everything keeps working, and drawing does nothing.
 
+#include <atomic>
 #include <string>
 
 #include "engine/draw/texture.h"
@@ -13,8 +14,8 @@ struct Screen {
   static bool OpenWindow(const std::string& title, int width, int height, bool fullScreen = false);
   static bool OpenInMemory(int width, int height);
   static void Close();
-  static bool HasGraphics() { return ourOpen; }
-  static inline bool paused = false;  // While it is true, frames go on without being drawn.
+  static bool HasGraphics() { return ourOpen; }  // any thread
+  static inline bool paused = false;             // While it is true, frames go on without being drawn.
   static bool IsDrawing() { return ourOpen && !paused; }
   static SDL_Window* Window() { return ourWindow; }  // null for a picture in memory
 
@@ -36,7 +37,7 @@ struct Screen {
   friend struct Gpu;
   static void DrawWaiting();  // the sheets that Gpu::QueueSheet has taken
   static bool DrawChanges();  // since the last frame; false when the screen stays as it is
-  static bool ourOpen;
+  static std::atomic<bool> ourOpen;
   static int ourWidth, ourHeight;
   static SDL_Window* ourWindow;
 };
