@@ -42,7 +42,7 @@ TEST_F(Figures, OfAWonMatchWithAKitAndWithout) {
     // 120 points earn 18, the win 2 and good credit 2, and the pool adds three times that.
     EXPECT_EQ(gained(PlayerItemType::Key), 88);
     EXPECT_EQ(gained(PlayerItemType::Medal), 4);
-    EXPECT_EQ(gained(PlayerItemType::Money), wearsKit ? 950 : 0);  // the award of the new level
+    EXPECT_EQ(gained(PlayerItemType::Money), wearsKit ? 650 : 0);  // the award of the new level
     LobbyManager::ExitToLobby();
     ASSERT_TRUE(WaitForScene("NewLobby"));
     if (wearsKit) EXPECT_TRUE(WaitFor("LevelUpPanel"));
