@@ -101,6 +101,11 @@ class AgreementInMatch : public WildMatch, public testing::WithParamInterface<in
     HeroOnServer().EndAction(MyActionType::Halt);
     Wait(5);
   }
+  std::map<int32_t, int32_t> LevelsOfAll() {  // by the fighter's id
+    std::map<int32_t, int32_t> levels;
+    for (auto* fighter : Mine().fighters) levels[fighter->Id()] = fighter->self.Level;
+    return levels;
+  }
   static Seen OnScreen() {
     Seen seen;
     std::vector<Node*> waiting = World::Roots();
@@ -142,8 +147,10 @@ TEST_P(AgreementInMatch, OfTheScreenWithANewOne) {
 
   auto before = OnScreen();
   Vector3 place = HeroOnServer().Pos();
+  auto levels = LevelsOfAll();
   ASSERT_NO_FATAL_FAILURE(ComeBack());
   if (sim::Distance(place, HeroOnServer().Pos()) > 1) GTEST_SKIP() << "a new round has begun";
+  if (LevelsOfAll() != levels) GTEST_SKIP() << "somebody has come, gone or grown";
   auto anew = OnScreen();
   ASSERT_NO_FATAL_FAILURE(ComeBack());
   std::set<std::string> restless;
