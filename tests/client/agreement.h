@@ -12,6 +12,7 @@
 #include <map>
 #include <regex>
 #include <set>
+#include <unordered_map>
 
 #include "battle/actions/action_agent.h"
 #include "battle/actions/action_kit.h"
@@ -153,7 +154,11 @@ class Agreement {
       for (auto& [pattern, reason] : kAllowed) patterns.emplace_back(pattern);
       return patterns;
     }();
-    return std::ranges::any_of(all, [&](auto& pattern) { return std::regex_search(member, pattern); });
+    static std::unordered_map<std::string, bool> known;  // The same members are compared at each look.
+    auto [found, isNew] = known.try_emplace(member);
+    if (isNew)
+      found->second = std::ranges::any_of(all, [&](auto& pattern) { return std::regex_search(member, pattern); });
+    return found->second;
   }
 
   // How far two numbers may be apart. Both sides see an event at slightly different times. What is counted must be
