@@ -45,19 +45,37 @@ void SeeThrough::LateFrame() {
   myCanvasGroup->alpha = MathUtils::Clamp(myFadedAlpha, 1.f, myCanvasGroup->alpha + (fades ? -step : step));
 }
 
-bool SeeThrough::HidesHero() const {
+struct Standing {
+  Vector3 feet, name;  // on the screen
+  bool isMonster;      // or a dummy
+};
+
+// All who live and are seen. They are the same for each panel, so they are looked for once a frame.
+static const std::vector<Standing>& AllStanding() {
+  static int64_t sFrame = -1;
+  static std::vector<Standing> sAll;
+  if (std::exchange(sFrame, FrameTime::frame) == FrameTime::frame) return sAll;
+  sAll.clear();
   auto& match = MeManager::MainGame();
-  if (!match || !Camera::Main()) return false;
+  if (!match || !Camera::Main()) return sAll;
   constexpr float kNameHeight = 2.8f;  // metres over the feet
-  constexpr float kHalfWidth = 30;     // half of a hero's width, in units of the screen
+  for (auto& [id, entity] : match->EntityDict()) {
+    auto character = entity.As<CharacterEntity>();
+    auto hero = character ? character->ObjectAs<MyCharacter>() : nullptr;
+    if (!hero || !hero->Visible() || hero->myActionAgent->IsCurrentDie()) continue;
+    Vector3 feet = hero->node->Position();
+    sAll.push_back({UIUtils::WorldToUIPos(feet), UIUtils::WorldToUIPos(feet + Vector3{0, kNameHeight, 0}),
+                    !character->IsPlayer && !character->IsRobot});
+  }
+  return sAll;
+}
+
+bool SeeThrough::HidesHero() const {
+  constexpr float kHalfWidth = 30;  // half of a hero's width, in units of the screen
   Rect area = node->rect->Area();
-  return std::ranges::any_of(match->EntityDict(), [&](auto& entry) {
-    auto character = entry.second.template As<CharacterEntity>();
-    if (!character || (!myForMonsters && !character->IsPlayer && !character->IsRobot)) return false;
-    auto hero = character->template ObjectAs<MyCharacter>();
-    if (!hero || !hero->Visible() || hero->myActionAgent->IsCurrentDie()) return false;
-    Vector3 feet = node->ToLocal(UIUtils::WorldToUIPos(hero->node->Position()));
-    Vector3 name = node->ToLocal(UIUtils::WorldToUIPos(hero->node->Position() + Vector3{0, kNameHeight, 0}));
+  return std::ranges::any_of(AllStanding(), [&](auto& standing) {
+    if (standing.isMonster && !myForMonsters) return false;
+    Vector3 feet = node->ToLocal(standing.feet), name = node->ToLocal(standing.name);
     bool isBeside = feet.x <= area.x - kHalfWidth || feet.x >= area.Right() + kHalfWidth;
     bool isAboveOrBelow = feet.y >= area.Top() || name.y <= area.y;
     return !isBeside && !isAboveOrBelow;
