@@ -7,6 +7,7 @@
 #include "core/to_number.h"
 #include "protocol/player_text.h"
 #include "server/account.h"
+#include "server/game/game_service.h"
 #include "server/object_store.h"
 #include "server/rewards.h"
 #include "server/teams.h"
@@ -177,6 +178,7 @@ ANSWER_ANYBODY(AAA_PHONE_REGISTER, Register)
 static void ResetPassword(LocalServer& server, const AAAPhoneResetRequest& req) {
   int32_t playerId = server.logins.ResetPassword(req.PhoneNo, req.Password, req.Code);
   server.PutOut(playerId);  // Whoever is in his account may know only the old password.
+  server.Get<GameService>().VoidTicket(playerId);
 }
 ANSWER_ANYBODY(AAA_PHONE_RESET, ResetPassword)
 

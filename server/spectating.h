@@ -88,7 +88,7 @@ class SpectatingService : public Service {
   Map<int32_t, int32_t> myCounts;         // by game: the number of spectators that its viewers have been told
   Map<GameListType, int32_t> myShows;     // by list: the last match that robots have played for viewers
   Set<int32_t> myRecommended;             // games whose players know that they are recommended
-  // Games whose recordings the hall lists as they are among the newest, though nobody may have saved them.
+  // Games whose recordings the hall lists as they are among the newest, even if nobody has saved them.
   Set<int32_t> myRecentRecordings;
 };
 

@@ -129,6 +129,10 @@ void GameService::StopWatching(int32_t playerId) {
   if (!MatchOf(playerId)) Leave(playerId);
 }
 
+void GameService::VoidTicket(int32_t playerId) {
+  if (myTickets.contains(playerId)) myTickets.at(playerId).cookie = DrawSecretNumber();
+}
+
 static auto Exit(GameService& games, Player& player) {
   games.StopPlaying(player.Id);
   return New<PlayerExitGameResponse>();
@@ -146,12 +150,11 @@ void GameService::PlayerConnected(Player& player, bool isReconnect) {
   if (!isReconnect) {
     // A client that has logged in anew has no match to which it belongs. The login has ended the old client's links,
     // but that client may have come back by its ticket. So the ticket ends as well, and a robot plays until the player
-    // has a new one by GAME_RE_ENTER.
+    // has a new one by PLAYER_RESUME_GAME.
     GiveUpHeldResult(player.Id);
+    VoidTicket(player.Id);
     if (match) {
-      auto& ticket = myTickets.at(player.Id);
-      ticket.cookie = DrawSecretNumber();
-      for (auto& link : {match->SeatOf(player.Id)->link, ticket.silentLink})
+      for (auto& link : {match->SeatOf(player.Id)->link, myTickets.at(player.Id).silentLink})
         if (link) link->Close();
     }
   } else {

@@ -112,6 +112,7 @@ class GameService : public Service {
   // that one. StopPlaying leaves only a match of his own, and StopWatching only one that he watches.
   void StopPlaying(int32_t playerId);
   void StopWatching(int32_t playerId);
+  void VoidTicket(int32_t playerId);  // Whoever has come in as this player can't come back by the same ticket.
 
   // Makes him a spectator. The caller sends him the record, which lets him in.
   Ref<LobbyStartGameMsg> Watch(int32_t playerId, int32_t gameId);

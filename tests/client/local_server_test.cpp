@@ -194,12 +194,16 @@ TEST_F(Server, ALoginOrANewPasswordPutsOutWhoeverIsInTheAccount) {
   info->Password = "first";
   auto logIn = New<AAALoginRequest>();
   logIn->AuthInfo = info;
-  auto account = ann.SendRequest(ReqType::AAA_LOGIN, logIn).data.As<AAALoginResponse>();
+  OtherMatchClient thief(*this, "thief");
+  auto account = thief.SendRequest(ReqType::AAA_LOGIN, logIn).data.As<AAALoginResponse>();
   auto connect = New<PMConnectRequest>();
   connect->PlayerId = account->PlayerId;
   connect->Cookie = account->Cookie;
-  EXPECT_EQ(ann.SendRequest(ReqType::PM_CONNECT, connect).errCode, 0);
+  EXPECT_EQ(thief.SendRequest(ReqType::PM_CONNECT, connect).errCode, 0);
   EXPECT_TRUE(server.IsOnline(account->PlayerId));
+  thief.id = account->PlayerId;
+  server.Get<GameService>().CreateMatch({.gameClassId = 1, .seats = {{thief.id}}});
+  ASSERT_EQ(thief.Connect(), 0);
   auto reset = New<AAAPhoneResetRequest>();
   reset->PhoneNo = "138";
   reset->Password = "second";
@@ -208,6 +212,7 @@ TEST_F(Server, ALoginOrANewPasswordPutsOutWhoeverIsInTheAccount) {
   EXPECT_EQ(owner.SendRequest(ReqType::AAA_PHONE_RESET, reset).errCode, 0);
   EXPECT_TRUE(WaitUntil([&] { return !server.IsOnline(account->PlayerId); }, 1));
   EXPECT_EQ(owner.SendRequest(ReqType::PM_RECONNECT, connect).errCode, ErrCode::PLAYER_COOKIE_ERROR);
+  EXPECT_EQ(thief.Connect(), ErrCode::GAME_COOKIE_ERROR);
 }
 
 // A device saves one cookie for each kind of login.

@@ -41,7 +41,7 @@ Bitmap DecodePng(std::string_view bytes, unsigned longestSide) {
 }
 
 // The JPEG library reports errors by a jump, which must not pass over objects with destructors: the
-// two functions below own nothing.
+// functions below that call it own nothing.
 struct JpegErrors {
   jpeg_error_mgr manager;
   jmp_buf exit;
@@ -110,12 +110,8 @@ bool WriteJpeg(const Bitmap& image, int quality, unsigned char** bytes, unsigned
   return true;
 }
 
-// False for a JPEG file. Others are refused.
-bool IsPng(std::string_view bytes) {
-  if (bytes.starts_with("\x89PNG")) return true;
-  if (!bytes.starts_with("\xff\xd8")) throw AccessError("picture neither PNG nor JPEG");
-  return false;
-}
+// What isn't goes to the JPEG library, which refuses all but its own.
+bool IsPng(std::string_view bytes) { return bytes.starts_with("\x89PNG"); }
 
 struct Size {
   uint32_t width, height;

@@ -26,7 +26,7 @@ class Bitmap {
   // that strangers have made should be given a small limit: they are refused before they take any memory.
   static Bitmap Decode(std::string_view bytes, int longestSide = kLongestSide);
   // For a picture that nobody will see: reads only its size, which costs little. The result has no pixels. At throws,
-  // and any part of it is transparent.
+  // any part of it is transparent, and it can be neither encoded nor shown.
   static Bitmap DecodeSize(std::string_view bytes);
 
   int Width() const { return myWidth; }
