@@ -54,7 +54,8 @@ struct Standing {
 static const std::vector<Standing>& AllStanding() {
   static int64_t sFrame = -1;
   static std::vector<Standing> sAll;
-  if (std::exchange(sFrame, FrameTime::frame) == FrameTime::frame) return sAll;
+  if (sFrame == FrameTime::frame) return sAll;
+  sFrame = FrameTime::frame;
   sAll.clear();
   auto& match = MeManager::MainGame();
   if (!match || !Camera::Main()) return sAll;

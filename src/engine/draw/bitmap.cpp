@@ -110,7 +110,7 @@ bool WriteJpeg(const Bitmap& image, int quality, unsigned char** bytes, unsigned
   return true;
 }
 
-// What isn't goes to the JPEG library, which refuses all but its own.
+// Any other file goes to the JPEG library, which refuses all that aren't JPEG.
 bool IsPng(std::string_view bytes) { return bytes.starts_with("\x89PNG"); }
 
 struct Size {
