@@ -43,7 +43,7 @@ void Throughput(benchmark::State& state) {
             [&](NetPeer&, const NetCore::NetMessage& msg) { arrived += msg.msgType() == 1000; });
   auto size = static_cast<size_t>(state.range(1));
   auto msg = MessageOf(size);
-  int64_t mostOnTheWay = std::max<int64_t>(1, (1 << 20) / static_cast<int64_t>(size));  // messages, together 1 MB
+  int64_t mostOnTheWay = std::max<int64_t>(1, (1 << 19) / static_cast<int64_t>(size));  // messages, together 512 KB
   for (auto _ : state) {
     link.network.Send(210, 1000, 0, msg);
     ++sent;

@@ -16,7 +16,6 @@ struct SavingServer : BenchClient {
   explicit SavingServer(int64_t players) {
     EnterLobby();  // which loads the tables
     many = std::make_unique<LocalServer>(0, folder);
-    many->logins.newcomers = {/*most=*/1, /*period=*/0};  // no limit
     for (int32_t n = 1; n <= players; ++n) {
       playerId = many->logins.LogIn(Json::Object{{"UserId", std::to_string(n)}});
       many->CreatePlayer(playerId);
@@ -49,7 +48,6 @@ void ASavedRequestWhileOthersAreOnline(benchmark::State& state) {
   setenv("SERVER_ON_DISK", "1", /*overwrite=*/1);
   BenchClient client;
   client.EnterLobby();
-  client.server.logins.newcomers = {/*most=*/1, /*period=*/0};  // no limit
   std::vector<std::unique_ptr<OtherClient>> others;
   for (int64_t n = 0; n < state.range(0); ++n)
     others.push_back(std::make_unique<OtherClient>(client, std::to_string(n)));

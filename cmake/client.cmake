@@ -15,8 +15,7 @@ if(SANITIZE)
                       -fno-sanitize-recover=undefined
                       -fsanitize-address-use-after-return=never -fsanitize-address-outline-instrumentation
                       -fno-omit-frame-pointer)
-  # Each test is a process of its own. With fixed addresses it starts faster, as none of its pointers has to be moved.
-  add_link_options(-fsanitize=address,undefined -no-pie)
+  add_link_options(-fsanitize=address,undefined)
 elseif(SANITIZE_THREAD)
   add_compile_options(-fsanitize=thread)
   add_link_options(-fsanitize=thread)
@@ -142,7 +141,8 @@ function(client_program name)
   link_whole(${name} PRIVATE ${PROGRAM_USES})
 endfunction()
 
-# The test program NAME_tests, of all *_test.cpp below tests/NAME, or below the FOLDERS of tests/.
+# The test program NAME_tests, of all *_test.cpp below tests/NAME, or below the FOLDERS of tests/. All together are the
+# target "tests".
 # HOOKS_IN: those whose own classes have hooks for scripts.
 function(client_tests name)
   cmake_parse_arguments(TESTS "" "HEADER" "FOLDERS;USES;HOOKS_IN" ${ARGN})
@@ -152,9 +152,14 @@ function(client_tests name)
   list(TRANSFORM TESTS_FOLDERS APPEND /*_test.cpp)
   find_sources(sources tests ${TESTS_FOLDERS})
   client_program(${name}_tests ${sources} HEADER ${TESTS_HEADER} USES ${TESTS_USES} test_support GTest::gtest_main)
+  add_dependencies(tests ${name}_tests)
   find_sources(hooked tests/${name} ${TESTS_HOOKS_IN})
   client_hooks(${name}_tests CLIENT_HOOKS ${hooked})
-  gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 1200 PROPERTIES TIMEOUT 1200)
+  # Each test is a process of its own. With fixed addresses it starts faster, as none of its pointers has to be moved, and
+  # with large pages of memory the system is asked for fewer.
+  target_link_options(${name}_tests PRIVATE -no-pie)
+  gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 1200
+                       PROPERTIES TIMEOUT 1200 ENVIRONMENT GLIBC_TUNABLES=glibc.malloc.hugetlb=1)
 endfunction()
 
 # bench/NAME.cpp is the benchmark program NAME_bench, for the layer that NAME is or begins with

@@ -95,7 +95,14 @@ void ChallengeService::Send(Player& player, Challenge challenge, int32_t msgType
   // Another question would take the place of the first one, and he might accept the wrong challenger.
   bool isAskedAlready =
       std::ranges::any_of(myOpen, [&](auto& open) { return open.second.targetId == challenge.targetId; });
-  Require(!isAskedAlready, isOfGuild ? ErrCode::PLAYER_GUILD_CHALLENGE_BUSY : ErrCode::PLAYER_SOLO_CHALLENGE_BUSY);
+  int32_t busy = isOfGuild ? ErrCode::PLAYER_GUILD_CHALLENGE_BUSY : ErrCode::PLAYER_SOLO_CHALLENGE_BUSY;
+  Require(!isAskedAlready, busy);
+
+  // Each challenge opens a window. Whoever calls one off can send the next one only after a pause.
+  constexpr int64_t kPause = 500;  // in ms, as for invitations
+  auto& lastTime = myLastTimes[player.Id];
+  Require(LocalServer::HasPassedSince(lastTime, kPause), busy);
+  lastTime = LocalServer::Now();
 
   myOpen[player.Id] = challenge;
   server->PushTo(challenge.targetId, msgType, msg);

@@ -41,6 +41,7 @@ class ChallengeService : public Service {
   Ref<Team> GatherGuilds(int32_t challengerId, const Challenge& challenge);
   void EndChallengesOfPlayersIn(sim::Match& match);
 
-  Map<int32_t, Challenge> myOpen;  // by challenger
-  List<Ref<Team>> myGuildTeams;    // teams of two guilds, whose matches start by themselves when their time is over
+  Map<int32_t, Challenge> myOpen;     // by challenger
+  Map<int32_t, int64_t> myLastTimes;  // by challenger: when he sent the last one, in ms
+  List<Ref<Team>> myGuildTeams;       // teams of two guilds, whose matches start by themselves when their time is over
 };

@@ -12,9 +12,7 @@ static std::pair<int32_t, int32_t> RequirePair(const IntDictRequest& req) {
 // Whether the item is of a kind that the emote panel can hold.
 static bool FitsIntoPanel(int32_t id) {
   auto info = CollectionManager::GetCollectionInfo(id);
-  return info &&
-         (info->CollectionType == CollectionType::Emotion || info->CollectionType == CollectionType::ExtraAnimation ||
-          info->CollectionType == CollectionType::GameToy);
+  return info && (info->CollectionType == CollectionType::Emotion || info->CollectionType == CollectionType::GameToy);
 }
 
 // Puts an item into a slot of the emote panel. An id of 0 empties the slot.

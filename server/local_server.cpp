@@ -8,6 +8,7 @@
 #include "server/news.h"
 #include "server/object_store.h"
 #include "server/service.h"
+#include "startup/version_manager.h"
 
 std::vector<ServiceKind>& ServiceKind::All() {
   static std::vector<ServiceKind> all;
@@ -42,7 +43,13 @@ LocalServer::LocalServer(int port, std::filesystem::path folder, Start start)
   // no account.
   for (int32_t code : {ReqType::AAA_LOGIN, ReqType::AAA_LOGIN_BY_COOKIE, ReqType::AAA_LOGIN_BY_PLAYER_ID}) {
     answers[code] = [this, logIn = answers.at(code)](Call& call) {
+      // Apps of other versions may know other members of the same records.
+      auto version = call.Get("Version");
+      bool isOther = version.IsString() && VersionManager::NeedFullUpdate(VersionManager::Version, version.AsString());
+      Require(!isOther, ErrCode::AAA_FULL_UPDATE);
+
       auto rep = logIn(call).As<AAALoginResponse>();
+      if (!FindPlayer(rep->PlayerId)) CreatePlayer(rep->PlayerId)->LastConnectTime = Now();
       if (!newPlayersAreBeginners && rep->ThirdpartyType == LoginType::FAST) return rep;
       auto account = New<AccountData>();
       account->PlayerId = rep->PlayerId;
@@ -228,8 +235,9 @@ std::vector<Database::Row> LocalServer::CollectRows(bool all) {
 static bool IsAnsweredWithoutSaving(int32_t reqType) {
   using R = ReqType;
   static const Set<int32_t> answered{
-      R::AAA_LOGIN_BY_COOKIE, R::AAA_LOGIN_BY_PLAYER_ID, R::PM_CONNECT, R::PM_RECONNECT, R::LQ_ADD_TO_QUEUE,
-      R::CLIENT_LOG, R::PLAYER_PING, R::PLAYER_LOGOUT, R::PLAYER_CLIENT_FOCUS, R::PLAYER_FRAME_RATE_RECORD,
+      R::AAA_LOGIN_BY_COOKIE, R::AAA_LOGIN_BY_PLAYER_ID, R::PM_CONNECT, R::PM_RECONNECT, R::GAMA_CONNECT,
+      R::LQ_ADD_TO_QUEUE, R::CLIENT_LOG, R::PLAYER_PING, R::PLAYER_LOGOUT, R::PLAYER_CLIENT_FOCUS,
+      R::PLAYER_FRAME_RATE_RECORD,
       // what only reads
       R::PLAYER_CHAT_GET_CHANNELS, R::PLAYER_CHAT_PRIVATE_QUERY, R::PLAYER_CHAT_PRIVATE_QUERY_UNREAD,
       R::PLAYER_COMPETITION_QUERY, R::PLAYER_COMPETITION_QUERY_TOP, R::PLAYER_FRIEND_SEARCH, R::PLAYER_GET_ACTIVITY,
@@ -241,7 +249,7 @@ static bool IsAnsweredWithoutSaving(int32_t reqType) {
       R::PLAYER_TEAM_GET_PUBLISH_TEAM_IDS, R::PLAYER_TOP_GET, R::PLAYER_TOP_GET_RANKING, R::PLAYER_UPDATE_STATUS,
       R::VIDEO_GET_BULLETS, R::VIDEO_GET_LIST, R::VIDEO_GET_SELF, R::VIDEO_SEARCH,
       // what ends something in memory
-      R::PLAYER_EXIT_GAME, R::PLAYER_EXIT_OBSERVE_GAME, R::PLAYER_TEAM_LEAVE};
+      R::PLAYER_EXIT_GAME, R::PLAYER_EXIT_OBSERVE_GAME, R::GAMA_PLAYER_EXIT, R::PLAYER_TEAM_LEAVE};
   return answered.contains(reqType);
 }
 

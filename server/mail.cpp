@@ -14,9 +14,17 @@ static void PushMail(LocalServer& server, int32_t playerId, const Ref<Mail>& mai
   server.PushTo(playerId, MsgType::PLAYER_RECEIVE_MAIL, msg);
 }
 
+static bool HasNoItems(const MailService::Letter& letter) { return letter.mail->ItemDict.empty(); }
+
 void MailService::Send(int32_t playerId, MailSender sender, const Text& title, const Text& content,
                        const Reward& items) {
   if (LocalServer::IsSamplePlayer(playerId)) return;  // Nobody would ever open it.
+  auto& box = saved.Boxes[playerId];
+  if (items.empty()) {  // Other players can cause such mail, and mustn't fill his mailbox without end.
+    constexpr int kMostWithoutItems = 200;
+    bool isFull = std::ranges::count_if(box, HasNoItems) >= kMostWithoutItems;
+    if (isFull) std::ranges::find_if(box, HasNoItems)->mail->ExpireTime = LocalServer::Now();  // Step removes it.
+  }
 
   auto mail = New<Mail>();
   mail->ExpireTime = items.empty() ? LocalServer::Now() + kLifetime : 0;  // 0: It waits until the items are claimed.
@@ -26,7 +34,7 @@ void MailService::Send(int32_t playerId, MailSender sender, const Text& title, c
   mail->Title = title;
   mail->Content = content;
   mail->ItemDict = items;
-  saved.Boxes[playerId].push_back({mail});
+  box.push_back({mail});
   if (myReaders.contains(playerId)) PushMail(*server, playerId, mail, /*isNew=*/true);
 }
 
@@ -67,6 +75,7 @@ void MailService::SendMailbox(Player& player) {
   for (auto& letter : saved.Boxes[player.Id]) {
     auto info = New<MailInfo>();
     info->State = letter.state;
+    info->ReceiveTime = letter.mail->SendTime;
     list->MailInfoDict[letter.mail->Id] = info;
   }
   server->PushTo(player.Id, MsgType::PLAYER_MAIL_LIST, list);

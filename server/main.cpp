@@ -54,10 +54,9 @@ int main(int count, char** words) try {
   LogUtils::Info("local server: port {}, matches on {}, storage at {}", server.Port(), server.GamePort(),
                  server.Storage().Address());
   auto* staffPassword = std::getenv("ARENA_STAFF_PASSWORD");
-  if (staffPassword && *staffPassword)
-    server.logins.SetStaffPasswordOfRun(staffPassword);
-  else
-    LogUtils::Info("local server: the staff's password is {}", server.logins.StaffPassword);
+  bool isSet = staffPassword && *staffPassword &&
+               Guard([&] { server.logins.SetStaffPasswordOfRun(staffPassword); });  // logs why it can't be set
+  if (!isSet) LogUtils::Info("local server: the staff's password is {}", server.logins.StaffPassword);
   while (!sHasEnded) {
     server.Update();
     std::this_thread::sleep_for(std::chrono::milliseconds(2));

@@ -66,7 +66,7 @@ class ObjectStore {
   // The answer to a player who puts an object here. Nobody may replace what stands there, as a picture that has passed
   // its review. Who sends the same once more has missed the answer.
   WebServer::Answer TakeUpload(int32_t playerId, const std::string& path, const std::string& bytes) {
-    constexpr size_t kLargest = 1 << 20;  // bytes; clients scale their pictures down before
+    constexpr size_t kLargest = 200'000;  // bytes; clients scale their pictures down to 256 pixels before
     constexpr int kMostWaiting = 4;       // uploads of one player; then the oldest goes
     if (bytes.empty()) return {400, "an empty object"};
     if (bytes.size() > kLargest) return {413, "too large an object"};

@@ -1,5 +1,6 @@
 #include "server/payments.h"
 
+#include "core/json_utils.h"
 #include "server/events.h"
 #include "server/news.h"
 #include "server/shop.h"
@@ -230,10 +231,32 @@ static auto CreateOrder(PaymentService& payments, Player& player, const PlayerCr
   auto product = ShopManager::GetProduct(req.ProductId);
   Require(product && product->Enable && (!product->OnlyForGM || player.IsGM) && IsOnOffer(payments, player, *product));
   ++payments.saved.LastOrder;
-  return WithValue<StringResponse>(
-      Format(R"({{"orderId":"local-{0}","productId":{1}}})", payments.saved.LastOrder, req.ProductId));
+  auto order = New<PayOrder>();
+  order->OrderId = Format("local-{0}", payments.saved.LastOrder);
+  order->PayType = PayType::test;  // By this the client knows that nothing is charged (OrvellSdkDefault::Pay).
+  order->Amount = product->Amount;
+  order->PlayerId = player.Id;
+  order->ProdectId = req.ProductId;
+  constexpr size_t kMostOrders = 20;  // of a player; an earlier one that he hasn't paid by then is void
+  auto& orders = payments.saved.Orders[player.Id];
+  if (orders.size() >= kMostOrders) orders.erase(orders.begin());
+  orders.push_back(order);
+  return WithValue<StringResponse>(JsonUtils::ToJson(order));
 }
 ANSWER(PLAYER_CREATE_PAY_ORDER, CreateOrder)
+
+// The player has paid an order, which for a test means that he has agreed to it. The client sends the receipt again
+// until it knows that it has arrived, so the order may be delivered already. One whose offer has ended meanwhile is
+// delivered, too.
+static void TakeReceipt(PaymentService& payments, Player& player, const PlayerCheckiOSIAPRequest& req) {
+  auto& orders = payments.saved.Orders[player.Id];
+  auto order = std::ranges::find(orders, req.OrderId, [](auto& own) { return own->OrderId; });
+  Require(order != orders.end(), ErrCode::ORDER_NOT_EXIST);
+  if ((*order)->State == OrderState::Finish) return;
+  (*order)->State = OrderState::Finish;
+  payments.DeliverProduct(player, (*order)->ProdectId);
+}
+ANSWER(PLAYER_CHECK_IOS_IAP, TakeReceipt)
 
 // The client shows the items in a window. `giftId` is 0 for those that belong to a paid product.
 static void GiveAsPresent(LocalServer& server, int32_t playerId, int32_t giftId, const Reward& items, Source source) {

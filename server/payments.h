@@ -1,8 +1,9 @@
 #pragma once
-// What costs real money, and what adverts earn. No money is ever taken here: an order stays open until somebody says
-// that it is paid.
+// What costs real money, and what adverts earn. No money is ever taken here: each order is a test, which is delivered
+// when the player has agreed to it.
 
 #include "server/service.h"
+#include "shop/records.h"
 
 struct ProductInfo;
 
@@ -19,8 +20,9 @@ class PaymentService : public Service {
     int64_t LastOrder = 0;
     SavedMap<int32_t, int64_t> AdDays = Empty;               // by player: the day whose adverts his record counts
     Map<int64_t, Map<int32_t, int32_t>> DailyGifts = Empty;  // the gifts that were drawn, by day and rule
-    SavedMap<int32_t, Set<int32_t>> HeroGifts = Empty;  // by player: the new heroes' gifts that he has been offered
-    DESCRIBE(Saved, LastOrder, AdDays, DailyGifts, HeroGifts)
+    SavedMap<int32_t, Set<int32_t>> HeroGifts = Empty;      // by player: the new heroes' gifts that he has been offered
+    SavedMap<int32_t, List<Ref<PayOrder>>> Orders = Empty;  // by player: his last ones, also those that are delivered
+    DESCRIBE(Saved, LastOrder, AdDays, DailyGifts, HeroGifts, Orders)
   } saved;
 
  private:

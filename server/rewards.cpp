@@ -93,7 +93,7 @@ static Ref<ChestRewardData> RowFor(Player& player, const CollectionInfo& info, i
 // Gives gold in place of what would be of no use: keys to whoever has as many as one can have, and the trial card of a
 // hero to whoever owns him.
 static std::pair<int32_t, int32_t> PaidOutIfUseless(const Player& player, int32_t id, int32_t count) {
-  constexpr int32_t kGoldPerKey = 10;
+  constexpr int32_t kGoldPerKey = 2;  // about what the chests hold for it
   constexpr int32_t kGoldPerTrialCard = 300;
   constexpr auto kGold = static_cast<int32_t>(PlayerItemType::Money);
   if (count <= 0) return {id, count};
@@ -194,8 +194,9 @@ void TakeItems(Player& player, int32_t collectionId, int32_t count, DCSourceOper
 }
 
 void RequireMayPassOn(const Player& player) {
-  constexpr int32_t kMatches = 4;  // The lesson counts as two. The lobby shows friends and sprays only later.
-  Require(player.DataEndCount >= kMatches, ErrCode::PLAYER_FUNCTION_LIMIT);
+  // The lesson brings a newcomer to level 5. Only matches that count lead him further, and no duels with a friend.
+  constexpr int32_t kFirstLevel = 6;
+  Require(player.Level >= kFirstLevel, ErrCode::PLAYER_FUNCTION_LIMIT);
 }
 
 void TakeStar(LocalServer& server, Player& player) {

@@ -137,7 +137,6 @@ static auto Ping() { return New<PlayerPingResponse>(); }
 ANSWER_ANYBODY(PLAYER_PING, Ping)
 static void LogOut(TeamService& teams, Player& player) { teams.RemovePlayer(player.Id); }
 ANSWER(PLAYER_LOGOUT, LogOut)
-ANSWER(PLAYER_CHECK_IOS_IAP, DoNothing)
 ANSWER(PLAYER_FRAME_RATE_RECORD, DoNothing)
 
 // The staff reads the players' feedback in the server's output.

@@ -498,14 +498,18 @@ static auto LikeLive(SpectatingService& service, Player& viewer, const IntArrayR
   LikePlayer(*live, viewer, likedId, isLike);
   bool isRecorded = live->RowId != 0;  // The match is over, and the viewer still looks at its result.
   if (isRecorded) service.SaveReactions(*live);
-  service.AnnounceToViewers(match, MsgType::LIVE_GAME_LIKE, Filled<LiveGameLikeMsg>([&](auto& msg) {
-                              msg.FromPlayerId = viewer.Id;
-                              msg.FromPlayerName = viewer.Name;
-                              msg.ToPlayerId = likedId;
-                              msg.IsLike = isLike;
-                              msg.GameLikedCount = live->LikedCount;
-                              msg.PlayerLikedCount = LikeCounts(*live);
-                            }));
+  auto news = Filled<LiveGameLikeMsg>([&](auto& msg) {
+    msg.FromPlayerId = viewer.Id;
+    msg.FromPlayerName = viewer.Name;
+    msg.ToPlayerId = likedId;
+    msg.IsLike = isLike;
+    msg.GameLikedCount = live->LikedCount;
+    msg.PlayerLikedCount = LikeCounts(*live);
+  });
+  service.AnnounceToViewers(match, MsgType::LIVE_GAME_LIKE, news);
+  // The player is cheered up by it. The viewers' comments don't reach him, as they could tell where his rivals hide.
+  bool mayReach = !service.server->Get<RelationService>().Blocks(likedId, viewer.Id);
+  if (mayReach) match.SendTo(match.SeatOf(likedId), MsgType::LIVE_GAME_LIKE, news);
   service.AnnounceCounter(match, SpectatingService::kLikes, live->LikedCount);
   return New<GameResponseData>();
 }

@@ -105,7 +105,9 @@ static void PublishTeam(TeamService& teams, Player& player, const TeamPlayerPubl
   RequireVisibleName(req.Name, ErrCode::TEAM_PUBLISH_NAME_EMPTY, ErrCode::TEAM_PUBLISH_NAME_ILLEGAL);
   Require(TextUtils::Length(req.Name) <= kLongestName, ErrCode::TEAM_PUBLISH_NAME_TOO_LONG);
   Require(IllegalWordManager::IsValidName(req.Name), ErrCode::TEAM_PUBLISH_NAME_ILLEGAL);
-  Require(req.Type == TeamPublishType::World || player.GuildId > 0, ErrCode::TEAM_PUBLISH_NO_GUILD);
+  bool isForAll = req.Type == TeamPublishType::World;
+  Require(isForAll || player.GuildId > 0, ErrCode::TEAM_PUBLISH_NO_GUILD);
+  Require(!isForAll || team->GameType != GameListType::Guild);  // Nobody else could join it.
   teams.Publish(team, player, req);
 }
 ANSWER(PLAYER_TEAM_PUBLISH, PublishTeam)

@@ -206,6 +206,12 @@ class TournamentService : public Service {
     if (operation == Giveup::kStartVote) {
       Require(!team.vote, ErrCode::PLAYER_COMPETITION_TEAM_GIVEUP_DUPLICATE);
       team.vote = New<CompGiveupVoteInfo>();
+      team.vote->TeamId = teamId;
+      auto place = MakeResult(cup, teamId, CompTeamChangeReason::Lose_Giveup);
+      team.vote->GroupLevel = place->GroupLevel;
+      team.vote->GroupIndex = place->GroupIndex;
+      team.vote->NodeLevel = place->NodeLevel;
+      team.vote->NodeIndex = place->NodeIndex;
       team.vote->EndTime = LocalServer::Now() + kTimeToVote;
       // The next game doesn't wait for the vote. While the others still play, nobody knows yet when that begins.
       if (!cup.isPlaying) team.vote->EndTime = std::min(team.vote->EndTime, cup.startTime);
@@ -677,6 +683,7 @@ class TournamentService : public Service {
     result.GroupLevel = isBelowFinal ? 1 : 0;
     result.NodeLevel = depth - result.GroupLevel;  // how many games the team lacks to win this group
     result.GroupIndex = result.GroupLevel == 0 ? 0 : GroupIndexOf(slot);
+    result.NodeIndex = slot % (1 << result.NodeLevel);  // within its row of the group
     result.Players = team.players;
     result.PlayerCharacterIds = Heroes(team.players);
     result.IsEnd = !hasWon || slot == 1;

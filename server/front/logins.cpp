@@ -74,8 +74,8 @@ bool Logins::IsKnown(const Text& identity) const { return Players.contains(ident
 // Refuses an identity that nobody has shown before, if there have been many of them lately.
 void Logins::LimitNewcomers(const Text& identity) {
   if (IsKnown(identity)) return;
-  Require(!newcomers.IsReached(), ErrCode::OVERLOAD_ERROR);
-  newcomers.Count();
+  Require(!myNewcomers.IsReached(), ErrCode::OVERLOAD_ERROR);
+  myNewcomers.Count();
 }
 
 // ---- identities
@@ -115,17 +115,45 @@ int32_t Logins::LogIn(const Json& credentials) {
   return Players.Get(identity);
 }
 
+void Logins::RequireRegistered(const Json& credentials) const {
+  Text phone = TextOf(credentials, "PhoneNo");
+  bool isKnown = phone.IsAbsent() || phone == ServerFront::kStaffPhone || IsKnown(IdentityOf(credentials));
+  if (!isKnown) Refuse(ErrCode::AAA_ACCOUNT_NOT_EXIST, "phone_without_account");
+}
+
 int32_t Logins::HolderOf(const Json& credentials) const { return Players.Get(IdentityOf(credentials)); }
 
 void Logins::BindIdentity(int32_t playerId, const Json& credentials) {
   Require(TextOf(credentials, "PhoneNo") != ServerFront::kStaffPhone, ErrCode::PLAYER_ID_BIND_OTHERS);
-  // Each identity stays for good. The player isn't new, so he doesn't wait among newcomers, but may have only so many.
+  // Each identity costs the server time, so a player may have only so many.
   constexpr int kMostOfPlayer = 10;
   auto isHis = [&](auto& entry) { return entry.second == playerId; };
   Require(std::ranges::count_if(Players, isHis) < kMostOfPlayer, ErrCode::PLAYER_ALREADY_BIND);
   Text identity = IdentityOf(credentials);
   CheckOrSetPassword(identity, credentials);
+  if (Players.Get(identity) == playerId) return;  // It keeps its place among those that are linked.
   Players[identity] = playerId;
+  Linked[playerId].push_back(identity);
+}
+
+void Logins::EndIdentity(const Text& identity) {
+  Players.erase(identity);
+  Passwords.erase(identity);
+  myRightPasswords.erase(identity);
+}
+
+// Wrong guesses at all phones of a player count together. Else he could order the digests of many wrong passwords by
+// phones of his own, and so keep others out.
+Text Logins::OwnerOf(const Text& identity) const {
+  int32_t playerId = Players.Get(identity);
+  return playerId == 0 ? identity : ToText(playerId);
+}
+
+// Each digest takes its time, see IsPassword.
+void Logins::SetFirstPassword(const Text& identity, const Text& password) {
+  Require(!myFirstPasswords.IsReached(), ErrCode::OVERLOAD_ERROR);
+  myFirstPasswords.Count();
+  SetPassword(identity, password);
 }
 
 void Logins::SetPassword(const Text& identity, const Text& password) {
@@ -137,16 +165,14 @@ void Logins::SetPassword(const Text& identity, const Text& password) {
 void Logins::CheckOrSetPassword(const Text& identity, const Json& credentials) {
   if (TextOf(credentials, "PhoneNo").IsAbsent()) return;
   Text password = TextOf(credentials, "Password");
-  if (!Passwords.contains(identity)) return SetPassword(identity, password);
+  if (!Passwords.contains(identity)) return SetFirstPassword(identity, password);
 
   // Who has guessed too often is refused before the passwords are compared, as that may take its time.
-  auto* guesses = myWrongPasswords.Find(identity);
+  auto* guesses = myWrongPasswords.Find(OwnerOf(identity));
   if (guesses && guesses->IsReached()) Refuse(ErrCode::AAA_PLAYER_BUSY, "password_too_often");
-  if (!IsPassword(identity, password)) {
-    myWrongPasswords[identity].Count();
-    Refuse(ErrCode::AAA_PASSWORD_ERROR);
-  }
-  myWrongPasswords.erase(identity);
+  if (IsPassword(identity, password)) return;
+  myWrongPasswords[OwnerOf(identity)].Count();
+  Refuse(ErrCode::AAA_PASSWORD_ERROR);
 }
 
 // The digest of a password is made on the thread that runs the matches, so nobody may order many of them. Each phone
@@ -166,7 +192,19 @@ void Logins::Register(const Text& phone, const Text& password) {
   Text identity = IdentityOfPhone(phone);
   Require(phone != ServerFront::kStaffPhone && !Passwords.contains(identity), ErrCode::AAA_ACCOUNT_EXIST);
   LimitNewcomers(identity);
-  SetPassword(identity, password);
+  SetFirstPassword(identity, password);
+}
+
+// Somebody who knew the old password may have linked more phones or accounts to the player. Earlier ones stay: else he
+// could end the owner's logins by a new password for his own phone.
+void Logins::EndLinkedAfter(const Text& identity, int32_t playerId) {
+  if (!Linked.contains(playerId)) return;
+  auto& linked = Linked.at(playerId);
+  auto own = std::ranges::find(linked, identity);
+  auto later = own == linked.end() ? linked.begin() : own + 1;  // The account may have begun by this phone.
+  for (auto& ended : List<Text>(later, linked.end()))
+    if (Players.Get(ended) == playerId) EndIdentity(ended);  // Another player may have taken it over.
+  linked.erase(later, linked.end());
 }
 
 Text Logins::CreateCode(const Text& phone) {
@@ -201,9 +239,10 @@ int32_t Logins::ResetPassword(const Text& phone, const Text& password, const Tex
   myCodes.erase(phone);
 
   SetPassword(identity, password);
-  myWrongPasswords.erase(identity);
+  myWrongPasswords.erase(OwnerOf(identity));
   int32_t playerId = Players.Get(identity);
-  Cookies.erase(playerId);  // Who had come in by the old password can't do so again.
+  Cookies.erase(playerId);
+  EndLinkedAfter(identity, playerId);
   return playerId;
 }
 

@@ -34,15 +34,15 @@ struct Logins {
   SavedMap<Text, int32_t> Players = Empty;        // player ids by the digest of an identity
   SavedMap<Text, Text> Passwords = Empty;         // the phones' passwords, by the digest of the same identity
   SavedMap<int32_t, List<Text>> Cookies = Empty;  // digests of each player's cookies, the newest last
+  // By player: the digests of the identities that were linked to his account, the newest last. The one by which it
+  // began isn't among them.
+  SavedMap<int32_t, List<Text>> Linked = Empty;
   // Drawn when the server first starts. It is too long to be guessed, so wrong guesses needn't be counted. Nobody can
   // keep the staff out by them.
   static constexpr size_t kStaffPasswordLength = 12;
   static Text DrawStaffPassword() { return DrawSecret().substr(0, kStaffPasswordLength); }
   Text StaffPassword = DrawStaffPassword();
-  DESCRIBE(Logins, LastId, Players, Passwords, Cookies, StaffPassword)
-
-  // New identities, as each of them stays for good and costs the server time. Whoever comes later must wait.
-  RateLimit newcomers{/*most=*/10, /*period=*/3'600'000};
+  DESCRIBE(Logins, LastId, Players, Passwords, Cookies, Linked, StaffPassword)
 
   // ---- These give the player's id, and refuse who has no right to be let in.
 
@@ -53,6 +53,8 @@ struct Logins {
 
   // ---- The others refuse, too, what may not be.
 
+  // Refuses a phone that nobody has registered. Else a slip in his number would give a player a new account.
+  void RequireRegistered(const Json& credentials) const;
   // `savedAt` names the device and the kind of login, as a device saves one cookie for each kind. Its last one is void
   // then. Empty if that isn't known.
   Text NewCookie(int32_t playerId, const Text& savedAt = {});
@@ -63,7 +65,8 @@ struct Logins {
 
   // Makes the code with which a phone gets another password. Empty when the last one is younger than 30 seconds.
   Text CreateCode(const Text& phone);
-  // Returns the id of the player who logs in by the phone; 0 when nobody has done so yet.
+  // Whoever knew the old password can't come in again: cookies end, and what was linked later than the phone. Returns
+  // the id of the player who logs in by the phone; 0 when nobody has done so yet.
   int32_t ResetPassword(const Text& phone, const Text& password, const Text& code);
 
   // Takes the place of StaffPassword until the server ends, and isn't saved. Throws when it is shorter than that.
@@ -81,13 +84,20 @@ struct Logins {
   const Text& ValidStaffPassword() const;
   bool IsKnown(const Text& identity) const;
   void LimitNewcomers(const Text& identity);
+  void EndIdentity(const Text& identity);
+  void EndLinkedAfter(const Text& identity, int32_t playerId);
+  Text OwnerOf(const Text& identity) const;
+  void SetFirstPassword(const Text& identity, const Text& password);
   void SetPassword(const Text& identity, const Text& password);
   void CheckOrSetPassword(const Text& identity, const Json& credentials);
   bool IsPassword(const Text& identity, const Text& password);
   Map<Text, PhoneCode> myCodes = Empty;              // by phone
-  Map<Text, WrongGuesses> myWrongPasswords = Empty;  // by the digest of an identity
+  Map<Text, WrongGuesses> myWrongPasswords = Empty;  // by OwnerOf
   // By the digest of an identity: the password that was right since the server's start.
   Map<Text, Text> myRightPasswords = Empty;
   RateLimit myPasswordSums{/*most=*/10, /*period=*/10'000};
+  // New identities, as each of them stays for good and costs the server time.
+  RateLimit myNewcomers{/*most=*/100, /*period=*/3'600'000};
+  RateLimit myFirstPasswords{/*most=*/10, /*period=*/10'000};
   Text myStaffPasswordOfRun;  // empty when there is none
 };

@@ -98,6 +98,7 @@ Ref<GSerializable> ServerFront::LogIn(Call& call) {
       rep->PlayerId = logins.LogInByCookie(rep->LoginCookie);
       break;
     default:
+      logins.RequireRegistered(call.Get("AuthInfo"));
       rep->PlayerId = logins.LogIn(call.Get("AuthInfo"));
       rep->LoginCookie = logins.NewCookie(rep->PlayerId, SavedAt(call));
   }
@@ -135,7 +136,23 @@ Ref<GSerializable> ServerFront::Connect(Call& call) {
   return New<ResponseData>();
 }
 
+void ServerFront::BindLink(const Link& link, int32_t playerId) {
+  myPlayersByLink[link.get()] = playerId;
+  // Each player keeps one link to either server. His earlier ones make room when there are too many.
+  auto& listener = myGameLinks.contains(link.get()) ? myGameListener : myPlayerListener;
+  for (auto& peer : listener.Peers()) {
+    auto bound = myPlayersByLink.find(peer.get());
+    if (bound != myPlayersByLink.end() && bound->second == playerId) peer->HasPlayer = peer == link;
+  }
+}
+
 // ---- requests and replies
+
+// Whether the request is a move in a match. After such a one nothing is saved: the match books its results when it
+// ends.
+static bool IsToMatch(int32_t reqType) {
+  return reqType >= ReqType::GAME_MOVE && reqType <= ReqType::GAME_GUIDE_RECORD_PROGRESS;
+}
 
 // Something has come over a link: a request, or the news that the link has ended.
 void ServerFront::Receive(NetPeer& peer, const NetCore::NetMessage& msg) {
@@ -161,8 +178,7 @@ void ServerFront::AnswerRequest(NetPeer& peer, const NetCore::NetMessage& msg, i
   int32_t reqType = msg.msgType();
   if (notesRequests) receivedRequests.push_back(reqType);
   Call call{std::static_pointer_cast<NetPeer>(peer.shared_from_this()), msg, playerId};
-  // After a request to a match nothing is saved: the match books its results when it ends.
-  bool isToMatch = myGameLinks.contains(&peer);
+  bool isToMatch = IsToMatch(reqType);
   int32_t refusal = isToMatch ? 0 : RefusalOf(call);
   auto data = refusal ? call.Fail(refusal) : Dispatch(call);
 

@@ -83,7 +83,7 @@ class ServerFront {
   // again.
   bool HasReceived(int32_t playerId, double sentAt) const;
   // From now on requests over this link are the player's: that to his match, as a rule.
-  void BindLink(const Link& link, int32_t playerId) { myPlayersByLink[link.get()] = playerId; }
+  void BindLink(const Link& link, int32_t playerId);
   void KickOut() { Announce(MsgType::PLAYER_KICK_OUT, New<MessageData>()); }
   // Ends all links of the player. What has come over them, and still waits for its answer, gets none.
   void CloseLinksOf(int32_t playerId);

@@ -164,6 +164,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
 
   void TakeBlow(const Blow& blow) override;
   void Hurt(int32_t damage, const Hazard& by = {});
+  void ForgetAttackers() { myAttackers.clear(); }  // Nobody gets the knock-out if it falls now.
   // Puts a status or push of Config/Game/actions.json on it. Null when it is proof against that, or when that was over
   // at once.
   Action* ApplyAction(int32_t actionId, Fighter& source, Vector3 from, const WeaponBody* with = nullptr);

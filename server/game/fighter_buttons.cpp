@@ -56,9 +56,18 @@ Aim Fighter::Assist(Aim aim, float reach, const WeaponBody* with) const {
   return {RotationTo(Pos(), other->Pos()), /*exact=*/true, other->Pos()};
 }
 
+// What a cure heals is its AttackValue, too.
+static bool Hurts(const SkillInfo& skill) {
+  auto isCure = [](auto& step) {
+    auto hit = step.template As<HitInfo>();
+    return hit && hit->HitType == HitType::Cure;
+  };
+  return skill.AttackValue > 0 && std::ranges::none_of(skill.TriggerList, isCure);
+}
+
 Cast& Fighter::StartCast(const SkillInfo& skill, const Aim& wanted, WeaponBody* with) {
-  EndAction(Type::Hide);                                      // Whoever strikes is seen again.
-  if (skill.AttackValue > 0) myLastStrikeTime = match.Now();  // Shields, cures and traps don't give him away.
+  EndAction(Type::Hide);                             // Whoever strikes is seen again.
+  if (Hurts(skill)) myLastStrikeTime = match.Now();  // Shields, cures and traps don't give him away.
   Aim aim = skill.AutoAim ? Assist(wanted, skill.MaxRange, with) : wanted;
   // If he had to wait with a skill that he has aimed himself, he may have moved on since.
   if (aim.exact && aim.target && Distance(Pos(), *aim.target) > 0.01f) aim.rot = RotationTo(Pos(), *aim.target);

@@ -468,7 +468,8 @@ static void Spray(Match& match, Seat& seat, const SprayRequest& req) {
   auto& fighter = RequireFighter(seat);
   fighter.NoteOperation();  // The player isn't idle.
   auto image = match.service.server->GetPlayer(seat.Id()).GetImageInfo(req.SprayName);
-  Require(image && image->State == ImageState::Pass, ErrCode::PLAYER_SPRAY_NOT_PASS);
+  Require(image && image->ImageType == ImageType::Spray && image->State == ImageState::Pass,
+          ErrCode::PLAYER_SPRAY_NOT_PASS);
   auto msg = Filled<SprayMsg>([&](auto& it) {
     it.CharacterId = fighter.Id();
     it.SprayName = req.SprayName;

@@ -17,9 +17,11 @@ class Shop : public BodyOf<StoreEntity, StoreInfo> {
   int32_t Sell(Fighter& buyer, int32_t goodsId);  // an error code, 0 when it is sold
   void SetOpen(bool open);                        // a counter
   static void RestockPads(Match& match);          // All pads get new goods, as for a new round.
-  // Forgets that the player's hero stands in it, so that the next step tells his client. It needs that after a
-  // reconnect.
-  void Greet(const Seat& seat) { myVisits.erase(seat.fighter); }
+  // A counter forgets that the player's hero stands in it, so that the next step tells his client. It needs that after
+  // a reconnect.
+  void Greet(const Seat& seat) {
+    if (entity.As<ManualStoreEntity>()) myVisits.erase(seat.fighter);
+  }
 
   void Step() override;
   float Appeal(const Fighter& robot) const override;

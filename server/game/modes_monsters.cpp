@@ -11,8 +11,6 @@
 namespace sim {
 namespace {
 
-constexpr float kTimeToSeeEnd = 1.5f;  // seconds between the last blow and the result
-
 // The players are faction 0. When the time is up before anything is decided, they have lost.
 class Together : public Mode {
  public:
@@ -42,7 +40,8 @@ class Together : public Mode {
     if (myIsDecided) return;
     myIsDecided = true;
     myWinFaction = winFaction;
-    match.After(kTimeToSeeEnd, [this] { match.Finish(myWinFaction); });
+    // Once the last blow is over. Clients show the fall that has decided the match if the result comes right after it.
+    match.After(0, [this] { match.Finish(myWinFaction); });
   }
   int32_t myWinFaction = Fighter::kMonsterFaction;
 };

@@ -379,9 +379,12 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     AnnounceBomb(MsgType::GAME_EXPLODE_C4, C4State::Explode, *myPlanter);
     // The skill only makes clients show the explosion. Its damage is dealt here.
     myPlanter->SetOffSkill(Bomb().AccessoryC4Info()->ExplosionSkillID, myBomb->Pos());
-    for (auto& seat : match.seats)
-      if (Distance(seat.fighter->Pos(), myBomb->Pos()) < kBlastRadius)
-        seat.fighter->Hurt(kDamage, {.body = myBomb, .effectId = Ids().BombHit});
+    for (auto& seat : match.seats) {
+      if (Distance(seat.fighter->Pos(), myBomb->Pos()) >= kBlastRadius) continue;
+      // Whoever is caught by the bomb of his own side hasn't been knocked out by the rival who struck him before.
+      if (Attacks(seat.Faction())) seat.fighter->ForgetAttackers();
+      seat.fighter->Hurt(kDamage, {.body = myBomb, .effectId = Ids().BombHit});
+    }
     match.Remove(*myBomb);
     myBomb = nullptr;
     EndRound(myPlanter->Faction());

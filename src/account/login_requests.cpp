@@ -94,7 +94,9 @@ void OperLogin::HandleDeviceData(DeviceData& data) {
 
 void OperLoginByCookie::DoOperation(const Text& thirdpartyId, const Text& thirdpartyType, const Text& cookie,
                                     Callback callback) {
-  LogUtils::Debug("OperLoginByCookie:{},{}", thirdpartyId, thirdpartyType);
+  // With the cookie "test" it is the id that opens the account (OperPlayerBind). Such a one isn't logged either.
+  bool isIdSecret = cookie == "test";
+  LogUtils::Debug("OperLoginByCookie:{},{}", isIdSecret ? Text() : thirdpartyId, thirdpartyType);
   auto req = New<AAALoginByCookieRequest>();
   req->ThirdpartyId = thirdpartyId;
   req->ThirdpartyType = thirdpartyType;

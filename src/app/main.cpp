@@ -50,6 +50,7 @@ int main(int count, char** words) try {
     std::puts(App::Options::kUsage);
     return 0;
   }
+  LogUtils::WriteToFile(Files::DataFolder() + "/log.txt");
   ChooseLanguage(options.language);
   CredentialStore::UseDesktopKeyring();
   return App::Run(options);

@@ -1,5 +1,5 @@
 #pragma once
-// Logging, to standard error and to whoever listens. Any thread may log.
+// Logging, to standard error, to a file, and to whoever listens. Any thread may log.
 
 #include <fmt/core.h>
 
@@ -34,6 +34,9 @@ struct LogUtils {
   static void Error(fmt::format_string<A, B...> text, A&& a, B&&... b) {
     Format(LogType::Error, text, a, b...);
   }
+
+  // Everything that is logged after this is also written to the file, which begins empty. To be called once.
+  static void WriteToFile(const std::string& path);
 
   // Sends a line to the servers' log. The layer that has a connection sets ServerLog.
   static void LogToServer(std::string_view text);

@@ -1,7 +1,8 @@
 #include "device/orvell_sdk.h"
 
+#include "account/ios_iap_manager.h"
 #include "core/enum_names.h"
-#include "core/json.h"
+#include "core/json_utils.h"
 #include "core/language_manager.h"
 #include "core/log.h"
 #include "device/device_manager.h"
@@ -9,6 +10,8 @@
 #include "engine/register_component.h"
 #include "engine/world.h"
 #include "net/net_hooks.h"
+#include "shop/records.h"
+#include "shop/shop_manager.h"
 #include "startup/client_config_manager.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/ui_hooks.h"
@@ -62,9 +65,49 @@ void OrvellSdkDefault::Login(Handler loginEvent) {
                  .ToString());
 }
 
-// Nothing can be bought here, and nothing may look as if it had been.
-void OrvellSdkDefault::Pay(const Text&, Handler payEvent) {
-  payEvent(Json(Json::Object{{"resultMsg", LanguageManager::GetText("此设备不支持支付")}, {"status", "0"}}).ToString());
+// What the publisher's service says when a purchase is paid. The order's number is made up.
+static std::string PaidResult() {
+  return Json(Json::Object{{"resultMsg", "充值成功"},
+                           {"payNo", ""},
+                           {"orvellNo", "2018102917422379996624340"},
+                           {"channelType", ""},
+                           {"status", "1"},
+                           {"ratio", ""},
+                           {"resultCode", ""},
+                           {"money", "1"},
+                           {"provideState", ""},
+                           {"payChannelName", ""},
+                           {"extendInfo", ""},
+                           {"payChannel", ""}})
+      .ToString();
+}
+
+// No money can be paid here. Only the local server's orders, which are tests, can be tried: when the player agrees, the
+// server gets a receipt as after a purchase in the App Store, and delivers the product. All other orders are refused,
+// so that nothing looks as if it had been bought.
+void OrvellSdkDefault::Pay(const Text& data, Handler payEvent) {
+  auto refuse = [=] { payEvent(Json(Json::Object{{"status", "0"}}).ToString()); };
+  Ref<PayOrder> order;  // stays null if the text can't be read
+  Guard([&] { order = JsonUtils::FromJson<Ref<PayOrder>>(data); });
+  // JSON that isn't an order's reads as one without an id.
+  if (!order || order->OrderId.empty() || order->PayType != PayType::test) {
+    Prompts::Tell("此设备不支持支付");
+    return refuse();
+  }
+
+  auto agreed = [=] {
+    // The server knows the order by its id, which is also the transaction's. The receipt's own text is of no use to it.
+    iOSIAPManager::Instance()->OnPaySuccess(Format("{0}\t{1}\ttest\t{0}", order->OrderId, order->ProdectId));
+    payEvent(PaidResult());
+  };
+  auto calledOff = [=] {
+    iOSIAPManager::Instance()->OnPayFaild(order->OrderId);
+    refuse();
+  };
+  Text product = LanguageManager::TextOrItself(ShopManager::GetProduct(order->ProdectId)->Subject);
+  Text question =
+      Format("{0}\n{1} ¥ {2}", LanguageManager::GetText("test_purchase"), product, order->Amount.ToString());
+  ConfirmDialog::Popup(question, agreed, calledOff);
 }
 
 void OrvellSdkDefault::Quit(Handler quitEvent) { quitEvent(Json(Json::Object{{"status", "1"}}).ToString()); }

@@ -51,7 +51,7 @@ class OrvellSdk : public OrvellEvent {
   virtual void ChangeScreen() = 0;
 };
 
-// Where the publisher's service is absent: answers at once, and each device is an account of its own.
+// Where the publisher's service is absent: each device is an account of its own, and purchases can only be tried.
 class OrvellSdkDefault : public OrvellSdk {
  public:
   void Init() override {}

@@ -259,7 +259,7 @@ bool Animator::HasState(std::string_view state, int layer) const {
 
 // A state to be played from its beginning. It is false when the layer has none of this name.
 Animator::Playing Animator::Find(std::string_view state, int layer) {
-  At(layer);  // only to start a new table
+  At(layer);  // only to start the table, if another one has been set
   if (!HasState(state, layer)) {
     LogUtils::Warn("{} has no animation \"{}\"", node->name, state);
     return {};
@@ -335,15 +335,15 @@ void Animator::TellBehaviours(int layer, const Playing& playing, bool enters) {
 }
 
 void Animator::SetParameter(std::string_view parameter, float value) {
-  At(0);  // only to start a new table, which brings its own parameters
+  At(0);  // only to start a newly set table, which brings its own parameters
   myParameters[Text(parameter)] = value;
 }
 void Animator::SetTrigger(std::string_view parameter) {
-  At(0);  // only to start a new table, which drops the triggers of the old one
+  At(0);  // only to start a newly set table, which drops the triggers of the old one
   myTriggers.Add(Text(parameter));
 }
 float Animator::GetParameter(std::string_view parameter) const {
-  const_cast<Animator*>(this)->At(0);  // only to start a new table, as in SetParameter
+  const_cast<Animator*>(this)->At(0);  // only to start a newly set table, which brings its own parameters
   return myParameters.Get(Text(parameter), 0.f);
 }
 
@@ -479,7 +479,7 @@ static void MoveBones(auto& targets) {
 }
 
 void Animator::Step(float seconds) {
-  At(0);                // only to start a new table
+  At(0);                // only to start the table, if another one has been set
   auto held = myTable;  // Whoever hears of a change may set another one.
   // Who asks for no time wants to see the present states.
   bool isShown = seconds == 0 || culling == Culling::AlwaysAnimate || IsSeen();

@@ -265,7 +265,7 @@ int App::Run(const Options& options) {
     return 1;
   }
   using Clock = std::chrono::steady_clock;
-  auto lastFrame = Clock::now();
+  auto frameDue = Clock::now();
   auto lastTime = DateTime::Now();
   auto nextTouch = options.touches.begin();
   bool isPictureSaved = options.picture.empty();  // If none is wanted, none will be missing.
@@ -277,12 +277,16 @@ int App::Run(const Options& options) {
   World::OnSceneLoaded.Add(&run, [&](auto&) { isSceneNew = true; });
   for (int frames = 1; sRuns; ++frames) {
     std::chrono::duration<double> frameLength(1.0 / targetFrameRate);
-    std::this_thread::sleep_until(lastFrame + std::chrono::duration_cast<Clock::duration>(frameLength));
-    lastFrame = Clock::now();
+    // A frame is due one frame's length after the last one was due, and not after that one began. Otherwise each sleep
+    // that ends late would delay all later frames. At most one such length is made up for after a slow frame.
+    auto step = std::chrono::duration_cast<Clock::duration>(frameLength);
+    frameDue = std::max(frameDue + step, Clock::now() - step);
+    std::this_thread::sleep_until(frameDue);
     // DateTime goes on while the device sleeps. By the other clock, which doesn't, all counts would end too late.
     auto time = DateTime::Now();
     auto passed = static_cast<double>(time.ticks - lastTime.ticks) / DateTime::kTicksPerSecond;
     lastTime = time;
+    // Animations that have just begun are moved on only by that part of a slow frame in which they were seen.
     LastPicture::seenShare = passed > frameLength.count() ? static_cast<float>(frameLength.count() / passed) : 1;
     RunFrame(passed);
 
@@ -295,7 +299,7 @@ int App::Run(const Options& options) {
     if (!sRuns && !options.picture.empty()) isPictureSaved = Screen::TakeScreenshot().SavePng(options.picture);
     bool hasNothingToShow = std::exchange(isSceneNew, false);
     if (hasNothingToShow)
-      Screen::RequestRedraw();  // The next picture can't be compared with this one, which nobody has seen.
+      Screen::RequestRedraw();  // Nobody sees this picture, so the next one is drawn even if it is the same.
     else if (Screen::HasGraphics())
       Screen::Present();
   }

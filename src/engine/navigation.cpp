@@ -63,7 +63,7 @@ struct NavMesh::Data {
     // In a corner of the box the mesh may still be further away.
     return spot.polygon && FlatDistance(spot.position, point) <= kSlack ? spot : Spot();
   }
-  // Looks at all polygons, which takes long.
+  // The nearest point of the whole mesh. This looks at all polygons, which takes long.
   Spot NearestAnywhere(Vector3 to) const {
     Spot nearest;
     auto& tile = *mesh.getTile(0);

@@ -74,7 +74,7 @@ void ParticleSystem::Play() {
   Restart();
   myState = State::Plays;
   // After the time for which a particle may live there are as many of them as at any later time. It is rounded up to
-  // whole turns, so that what is seen first is the beginning of a turn.
+  // whole turns of `duration` seconds, so that what is seen first is the beginning of a turn.
   if (prewarm && loop && duration > 0) Simulate(std::ceil(Largest(lifetime) / duration) * duration);
 }
 
@@ -119,7 +119,7 @@ void ParticleSystem::Simulate(double seconds) {
     myEmitted += static_cast<uint64_t>(count);
   }
 
-  // The bursts come again in each turn.
+  // The bursts come again in each turn, which lasts `duration` seconds.
   double turnLength = std::max(duration, 0.01f);  // so that the loop below has an end
   for (auto turn = ClampTo<int64_t>(firstAlive / turnLength); static_cast<double>(turn) * turnLength < end; ++turn) {
     for (size_t i = 0; i < bursts.size(); ++i) {

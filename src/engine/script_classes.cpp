@@ -168,10 +168,10 @@ int CountResults(HookType* const* types) {
 // on after the call: it is kept until the next call of the same method or function, which `called` stands for.
 void ReadReferenceResult(lua_State* L, int index, const HookType& type, void* result, const void* called) {
   static std::unordered_map<const void*, std::vector<ScriptValues::OwnedValue>> kept;
-  auto& rooms = kept[called];
-  rooms.clear();
+  auto& madeValues = kept[called];
+  madeValues.clear();
   if (type.pass != HookType::ByValue) {
-    *static_cast<void**>(result) = ScriptValues::MakeArgument(L, index, type, rooms);
+    *static_cast<void**>(result) = ScriptValues::MakeArgument(L, index, type, madeValues);
     return;
   }
   auto text = std::make_unique<std::string>(luaL_tolstring(L, index, nullptr));
@@ -180,7 +180,7 @@ void ReadReferenceResult(lua_State* L, int index, const HookType& type, void* re
     *static_cast<std::string_view*>(result) = *text;
   else
     *static_cast<const char**>(result) = text->c_str();
-  rooms.push_back({text.release(), [](void* value) { delete static_cast<std::string*>(value); }});
+  madeValues.push_back({text.release(), [](void* value) { delete static_cast<std::string*>(value); }});
 }
 
 // Copies the results of a script from the stack to where the client wants them. `called` is the address of the method
@@ -346,14 +346,14 @@ void TakeResult(HookCall& call, void* result) {
 // of the stack: that of the method, and the parameters that it may have changed.
 template <class F>
 int CallWith(lua_State* L, HookType* const* types, int first, Call& call, F&& run) {
-  std::vector<ScriptValues::OwnedValue> rooms;  // keep what is made for the arguments
+  std::vector<ScriptValues::OwnedValue> madeValues;  // keep what is made for the arguments
   std::vector<void*> arguments;
   auto parameters = ParametersOf(types);
   int end = first + static_cast<int>(parameters.size());
   // Arguments that the script has left out are nil.
   lua_settop(L, std::max(lua_gettop(L), end - 1));
   for (int i = first; i < end; ++i)
-    arguments.push_back(ScriptValues::MakeArgument(L, i, *parameters[static_cast<size_t>(i - first)], rooms));
+    arguments.push_back(ScriptValues::MakeArgument(L, i, *parameters[static_cast<size_t>(i - first)], madeValues));
 
   int topBefore = lua_gettop(L);
   call.arguments = arguments.data();

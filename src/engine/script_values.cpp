@@ -203,7 +203,7 @@ ScriptValues::OwnedValue Make() {
   return {new T(), [](void* value) { delete static_cast<T*>(value); }};
 }
 // An empty value of this type, into which ScriptValues::Read can copy what a script gives.
-ScriptValues::OwnedValue RoomFor(const HookType& type) {
+ScriptValues::OwnedValue MakeEmpty(const HookType& type) {
   switch (type.kind) {
     case HookType::Value:
       return MakeValue(*type.value);
@@ -617,7 +617,7 @@ void ScriptValues::Read(lua_State* L, int index, const HookType& type, void* add
   }
 }
 
-void* ScriptValues::MakeArgument(lua_State* L, int index, const HookType& type, std::vector<OwnedValue>& rooms) {
+void* ScriptValues::MakeArgument(lua_State* L, int index, const HookType& type, std::vector<OwnedValue>& madeValues) {
   if (type.kind == HookType::Value) {
     bool hasCodec = type.value != nullptr;
     if (!hasCodec) {  // Scripts have such values only as objects of the client.
@@ -629,10 +629,10 @@ void* ScriptValues::MakeArgument(lua_State* L, int index, const HookType& type, 
     auto* handle = HandleAt<ValueHandle>(L, index);
     if (handle && handle->type == type.value && type.pass != HookType::ByValue) return AddressOf(L, index);
   }
-  rooms.push_back(RoomFor(type));
+  madeValues.push_back(MakeEmpty(type));
   // What the method only fills in may be nil.
-  if (!IsReturned(type) || !lua_isnil(L, index)) Read(L, index, type, rooms.back().get());
-  return rooms.back().get();
+  if (!IsReturned(type) || !lua_isnil(L, index)) Read(L, index, type, madeValues.back().get());
+  return madeValues.back().get();
 }
 
 // Whether a parameter of this type takes the value at `index`. Of several methods with one name, this finds the right

@@ -66,10 +66,10 @@ struct ScriptValues {
   // be given back as a further result.
   static bool IsReturned(const HookType& type);
 
-  // Returns where the argument for a method of the client lies. When it had to be made from the script's value, `rooms`
-  // keeps it until the call is over.
+  // Returns where the argument for a method of the client lies. When it had to be made from the script's value,
+  // `madeValues` keeps it until the call is over.
   using OwnedValue = std::unique_ptr<void, void (*)(void*)>;
-  static void* MakeArgument(lua_State* L, int index, const HookType& type, std::vector<OwnedValue>& rooms);
+  static void* MakeArgument(lua_State* L, int index, const HookType& type, std::vector<OwnedValue>& madeValues);
 
   // The object or struct at `index` as one of that class. Null when it isn't one.
   static void* ObjectAs(lua_State* L, int index, const std::type_info& type);

@@ -192,7 +192,7 @@ class Reader {
   // Lets a member refer to the node or its component, or a list to those of its children. When they are of another kind
   // it stays empty, and the result is false.
   static bool Link(Component& component, const Member& member, Node& node, bool isList) {
-    // For each link the codec asks ReadNodeReference, which gives these nodes in turn.
+    // The codec asks ReadNodeReference for each link. That gives the nodes of sFound in turn, whatever the link says.
     std::vector<Node*> found = isList ? node.Children() : std::vector<Node*>{&node};
     Json::Array links(found.size(), Json(""));
     sFound.assign(found.rbegin(), found.rend());

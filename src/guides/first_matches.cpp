@@ -40,18 +40,32 @@ class UIGuideCoinsEvent : public UIGuideEvent {
 };
 REGISTER_COMPONENT(UIGuideCoinsEvent)
 
-// Whether the player has a single hero, and enough gold for another one.
-class UIGuideConditionSecondHero : public UIGuideCondition {
+// Fires as soon as the player, who has a single hero, has enough gold for another one. He is told once in each run, as
+// he may save up for a dearer hero.
+class UIGuideSecondHeroEvent : public UIGuideEvent {
  public:
-  COMPONENT(UIGuideConditionSecondHero, UIGuideCondition)
+  COMPONENT(UIGuideSecondHeroEvent, UIGuideEvent)
 
  private:
-  bool CheckImpl() override {
-    if (Me().FindCollectionsByType(CollectionType::Character).Count() != 1) return false;
+  void StartImpl() override { Run(Wait()); }
+  Routine Wait() {
+    static Set<int32_t> sTold;  // ids of players
+    while (HasOneHero() && !CanPayAnother()) co_await Seconds(0.5);
+    bool isNews = HasOneHero() && sTold.Add(Me().Id);
+    if (isNews)
+      Fire();
+    else
+      OnCancel();  // The guide ends.
+  }
+  static bool HasOneHero() {
+    auto& player = MeManager::MainPlayer();
+    return player && player->FindCollectionsByType(CollectionType::Character).Count() == 1;
+  }
+  static bool CanPayAnother() {
     return std::ranges::any_of(CollectionManager::GetCollectionsByType(CollectionType::Character), [](auto& hero) {
       int32_t price = ItemState::Price(hero->Id, PlayerItemType::Money);
       return !Me().ExistCollection(hero->Id) && price > 0 && price <= Me().Money();
     });
   }
 };
-REGISTER_COMPONENT(UIGuideConditionSecondHero)
+REGISTER_COMPONENT(UIGuideSecondHeroEvent)

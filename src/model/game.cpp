@@ -136,7 +136,10 @@ void Game::GameStart() {
 void Game::GameComplete(const GameCompleteMsg& outcome) {
   if (myHasResult) {  // The player's own result was faster, and told more.
     // But if he was out before the end, it couldn't tell who wins. He may still look on.
-    if (IsMainGame() && GameCompleteManager::WinFaction < 0) GameCompleteManager::WinFaction = outcome.WinFaction;
+    if (!IsMainGame() || GameCompleteManager::WinFaction >= 0 || outcome.WinFaction < 0) return;
+    GameCompleteManager::WinFaction = outcome.WinFaction;
+    StartGameEndActions();
+    OnWinnerKnown(outcome.WinFaction);
     return;
   }
   PlayerGameCompleteMsg bare;

@@ -101,6 +101,9 @@ struct Game : MySerializable {
   MulAction<> OnGameStart;            // the match started
   MulAction<> OnAfterGameStart;       // raised right after OnGameStart
   MulAction<int32_t> OnGameComplete;  // the winning faction
+  // OnGameComplete comes once. A player who is out early hears by it that nobody has won yet, and later by this which
+  // faction has won.
+  MulAction<int32_t> OnWinnerKnown;
 
   // ---- its entities, in the order in which they came
   const Map<int32_t, Ref<GameEntity>>& EntityDict() const { return myEntityDict; }

@@ -20,13 +20,17 @@ void AsioSocket::StartAccepted(std::weak_ptr<Owner> owner) {
 
 void AsioSocket::Send(Bytes head, Bytes body) {
   if (!IsOpen()) return;
-  bool first;
+  bool first, isFull;
   {
     std::lock_guard lock(myMutex);
     first = myOutbox.empty();
-    myOutbox.insert(myOutbox.end(), head.begin(), head.end());
-    myOutbox.insert(myOutbox.end(), body.begin(), body.end());
+    isFull = myOutbox.size() > kMostUnsent;
+    if (!isFull) {
+      myOutbox.insert(myOutbox.end(), head.begin(), head.end());
+      myOutbox.insert(myOutbox.end(), body.begin(), body.end());
+    }
   }
+  if (isFull) return asio::post(myContext, OwningHandler([this] { Fail(); }));
   // If bytes were waiting already, the Write that was asked for then takes these as well.
   if (first) {
     asio::post(myContext, OwningHandler([this] {

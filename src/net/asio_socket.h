@@ -27,6 +27,10 @@ class AsioSocket : public NetSocket, public std::enable_shared_from_this<AsioSoc
   void HandleConnected();
   void Fail();
   bool IsConnected() const { return myState == Connected; }
+  bool IsOwnerBusy() const {
+    auto owner = myOwner.lock();
+    return owner && owner->IsBusy();
+  }
   void TakeOutbox(std::vector<uint8_t>& bytes);  // swaps it for `bytes`, which are empty
 
   // Where received bytes go, and how many have come there.
@@ -46,13 +50,15 @@ class AsioSocket : public NetSocket, public std::enable_shared_from_this<AsioSoc
     if (!isName || !NetRunner::HasThreads) return then(isName, found);
     resolver.async_resolve(host, std::to_string(port), OwningHandler(then));
   }
+  // How many bytes may wait to be sent. Far less gathers while a good link stands still.
+  static constexpr size_t kMostUnsent = 1 << 22;
   asio::io_context& myContext;
+  NetRunner& myRunner;
 
  private:
   void CloseNow();
   void ScheduleTick();
 
-  NetRunner& myRunner;
   std::weak_ptr<Owner> myOwner;
   enum State { Idle, Connected, Closed };
   std::atomic<State> myState{Idle};

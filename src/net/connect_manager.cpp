@@ -34,8 +34,8 @@ void ConnectManager::Connect(TavNetwork& network, const Text& ip, int32_t port, 
 }
 
 void ConnectManager::Unlink(TavNetwork& network, LinkAttempts& attempts, bool resetErrCount) {
-  ++attempts.cookie;  // Answers to an earlier attempt are ignored from now on.
-  attempts.retry.Stop();
+  ++attempts.cookie;      // Answers to an earlier attempt are ignored from now on.
+  attempts.retry.Stop();  // Otherwise a player who has logged out would soon be linked again.
   if (resetErrCount) attempts.errCount = 0;
   network.CloseListener = network.ErrorListener = nullptr;  // An end that the client wants is no failure.
   network.Close();

@@ -16,12 +16,12 @@ FramedConnection::~FramedConnection() { mySocket->Close(); }
 
 void FramedConnection::OnConnected() {
   myConnected = true;
-  Deliver({.msgTagType = NetCore::NetMessageType::CONNECTED});
+  Deliver({.msgTagType = NetCore::NetMessageType::CONNECTED}, /*size=*/0);
 }
 
 void FramedConnection::OnDisconnected() {
   myConnected = false;
-  Deliver({.msgTagType = NetCore::NetMessageType::DISCONNECTED});
+  Deliver({.msgTagType = NetCore::NetMessageType::DISCONNECTED}, /*size=*/0);
 }
 
 bool FramedConnection::SendFrame(int32_t handle, int32_t tag, int32_t session, const GSerializable* data) {
@@ -73,7 +73,7 @@ int64_t FramedConnection::OnData(Bytes window) {
       if (msg.isReply()) msg.session = NetCore::ErrCode::ERR_INVALID_DATA;  // A reply has its error code there.
       isPassedOn = !msg.isNormal();
     }
-    if (isPassedOn) Deliver(std::move(msg));
+    if (isPassedOn) Deliver(std::move(msg), size);
     --FramesOnTheWay;
   }
   return static_cast<int64_t>(done);

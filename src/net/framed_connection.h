@@ -30,8 +30,9 @@ class FramedConnection : public NetSocket::Owner, public std::enable_shared_from
  protected:
   // Received frames of more than `largest` bytes break the connection.
   FramedConnection(Role end, std::shared_ptr<NetSocket> socket, size_t largest);
-  // On the connection's own thread: a received message, whole, or CONNECTED and DISCONNECTED.
-  virtual void Deliver(NetCore::NetMessage msg) = 0;
+  // On the connection's own thread: a received message, whole, or CONNECTED and DISCONNECTED. `size` is that of its
+  // frame, in bytes.
+  virtual void Deliver(NetCore::NetMessage msg, size_t size) = 0;
 
   const std::shared_ptr<NetSocket> mySocket;
 

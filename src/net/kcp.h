@@ -40,6 +40,9 @@ class Kcp {
   std::optional<int32_t> TimeToNextFlush(uint32_t now) const;
   bool HasPeerAnswered() const { return myHasPeerAnswered; }  // Has anything ever come from the peer?
 
+  // What waits to be sent or acknowledged; somewhat more, as each segment counts as a full one.
+  size_t BytesToSend() const { return myOutgoing.size() * myMaxSegmentData; }
+
   uint32_t Conversation() const { return myConversation; }
   // The number of the conversation that this datagram may begin; none when it can't begin one.
   static std::optional<uint32_t> NewConversationIn(Bytes datagram);

@@ -48,7 +48,7 @@ void KcpSocket::Open(const std::string& ip, int port) {
 
 // The datagrams lie one behind the other. Each has `datagramSize` bytes, but the last may be shorter.
 void KcpSocket::OnDatagrams(Bytes datagrams, size_t datagramSize) {
-  if (!IsOpen()) return;
+  if (!IsOpen() || IsOwnerBusy()) return;  // The peer sends again what has no answer.
   while (!datagrams.empty()) {
     auto datagram = datagrams.first(std::min(datagrams.size(), datagramSize));
     datagrams = datagrams.subspan(datagram.size());
@@ -78,6 +78,7 @@ void KcpSocket::Write() {
   TakeOutbox(myWriting);
   myKcp.Send(myWriting);
   myWriting.clear();
+  if (myKcp.BytesToSend() > kMostUnsent) return Fail();
   SendDue();
 }
 

@@ -19,9 +19,9 @@ constexpr double kMaxSilence = 30;     // seconds; then the link is given up
 constexpr double kUsualSilence = 2.5;  // seconds; a client with a good link is never silent for longer
 constexpr int32_t kNoHandle = 0;       // Only requests are addressed to a handle, not what a server sends.
 
-NetPeer::NetPeer(std::shared_ptr<NetSocket> socket, std::weak_ptr<Events> events)
+NetPeer::NetPeer(std::shared_ptr<NetSocket> socket, std::weak_ptr<Queue> queue)
     : FramedConnection(Role::Server, std::move(socket), kBufferSize),
-      myEvents(std::move(events)),
+      myQueue(std::move(queue)),
       myLastHeard(NetClock::Now()) {}
 
 // In a reply, the place of the session's number holds the error code.
@@ -45,13 +45,35 @@ bool NetPeer::IsSilent() const { return NetClock::Now() - myLastHeard > kUsualSi
 // False ends the connection.
 bool NetPeer::OnTimer() { return NetClock::Now() - myLastHeard < kMaxSilence; }
 
-void NetPeer::Deliver(NetCore::NetMessage msg) {
+void NetPeer::Deliver(NetCore::NetMessage msg, size_t size) {
   myLastHeard = NetClock::Now();
   if (AnswersHeartBeats && msg.msgType() == NetCore::NetMessageType::HEART_BEAT) {
     SendFrame(kNoHandle, HeartBeat::ANSWER_TAG, /*session=*/0, /*data=*/nullptr);
-  } else if (auto events = myEvents.lock()) {
-    events->Enqueue({std::static_pointer_cast<NetPeer>(shared_from_this()), std::move(msg)});
+    return;
   }
+  std::lock_guard lock(myMutex);
+  myWaitingSize += size;
+  myWaiting.push_back({std::move(msg), size});
+  if (myWaiting.size() == 1) QueueUp();
+}
+
+void NetPeer::QueueUp() {
+  if (auto queue = myQueue.lock()) queue->Enqueue(std::static_pointer_cast<NetPeer>(shared_from_this()));
+}
+
+NetCore::NetMessage NetPeer::TakeMessage() {
+  std::lock_guard lock(myMutex);
+  auto next = std::move(myWaiting.front());
+  myWaiting.pop_front();
+  myWaitingSize -= next.size;
+  if (!myWaiting.empty()) QueueUp();
+  return next.msg;
+}
+
+bool NetPeer::IsBusy() {
+  constexpr size_t kMostWaiting = 1 << 20;  // bytes
+  std::lock_guard lock(myMutex);
+  return myWaitingSize > kMostWaiting;
 }
 
 struct NetListener::Acceptor : std::enable_shared_from_this<Acceptor> {
@@ -63,11 +85,11 @@ struct NetListener::Acceptor : std::enable_shared_from_this<Acceptor> {
     std::weak_ptr<NetPeer> peer;
   };
   std::map<udp::endpoint, Conversation> conversations;
-  std::vector<std::weak_ptr<NetPeer>> tcpPeers;
-  std::weak_ptr<NetPeer::Events> events;
+  std::vector<std::weak_ptr<NetPeer>> tcpPeers;  // the oldest first
+  std::weak_ptr<NetPeer::Queue> queue;
   int mtu;
 
-  Acceptor(std::weak_ptr<NetPeer::Events> events, int mtu) : events(std::move(events)), mtu(mtu) {}
+  Acceptor(std::weak_ptr<NetPeer::Queue> queue, int mtu) : queue(std::move(queue)), mtu(mtu) {}
 
   // Takes the port of this number, or any free one for 0: the same for TCP and KCP. False when it can't be had.
   bool Bind(int number, bool tcp, bool kcp) {
@@ -104,8 +126,19 @@ struct NetListener::Acceptor : std::enable_shared_from_this<Acceptor> {
   }
   void AddTcpPeer(tcp::socket accepted) {
     std::erase_if(tcpPeers, [](auto& peer) { return peer.expired(); });
-    if (tcpPeers.size() >= kMaxTcpLinks) return;  // The socket closes here.
+    if (tcpPeers.size() >= kMaxTcpLinks && !CloseOldestWithoutPlayer()) return;  // The socket closes here.
     tcpPeers.push_back(AddPeer(std::make_shared<TcpSocket>(NetRunner::Server(), kBufferSize, std::move(accepted))));
+  }
+  // False when players have all links.
+  bool CloseOldestWithoutPlayer() {
+    auto oldest = std::ranges::find_if(tcpPeers, [](auto& weak) {
+      auto peer = weak.lock();
+      return peer && !peer->HasPlayer;
+    });
+    if (oldest == tcpPeers.end()) return false;
+    if (auto peer = oldest->lock()) peer->Close();
+    tcpPeers.erase(oldest);
+    return true;
   }
   void OnDatagrams(const udp::endpoint& from, Bytes datagrams, size_t datagramSize) {
     auto found = conversations.find(from);
@@ -122,9 +155,9 @@ struct NetListener::Acceptor : std::enable_shared_from_this<Acceptor> {
     }
     if (socket) socket->OnDatagrams(datagrams, datagramSize);
   }
-  // The event that tells of the peer keeps it until the listener takes it over.
+  // The queue, in which it stands with the news that it is connected, keeps the peer until the listener takes it over.
   std::shared_ptr<NetPeer> AddPeer(const std::shared_ptr<AsioSocket>& socket) {
-    auto peer = std::make_shared<NetPeer>(socket, events);
+    auto peer = std::make_shared<NetPeer>(socket, queue);
     socket->StartAccepted(peer);
     return peer;
   }
@@ -140,7 +173,7 @@ struct NetListener::Acceptor : std::enable_shared_from_this<Acceptor> {
 };
 
 NetListener::NetListener(Handler handler)
-    : myHandler(std::move(handler)), myEvents(std::make_shared<NetPeer::Events>()) {}
+    : myHandler(std::move(handler)), myQueue(std::make_shared<NetPeer::Queue>()) {}
 
 NetListener::~NetListener() {
   if (myAcceptor) asio::post(myAcceptor->context, [acceptor = myAcceptor] { acceptor->Close(); });
@@ -149,7 +182,7 @@ NetListener::~NetListener() {
 bool NetListener::Listen(int port, bool tcp, bool kcp) {
   bool bound = false;
   for (int tries = port ? 1 : 20; tries > 0 && !bound; --tries) {  // A port that is free for TCP may be taken for UDP.
-    myAcceptor = std::make_shared<Acceptor>(myEvents, kcpMTU);
+    myAcceptor = std::make_shared<Acceptor>(myQueue, kcpMTU);
     bound = myAcceptor->Bind(port, tcp, kcp);
   }
   if (!bound) {
@@ -162,8 +195,13 @@ bool NetListener::Listen(int port, bool tcp, bool kcp) {
 }
 
 void NetListener::Update() {
-  while (auto event = myEvents->TryDequeue()) {
-    auto& [peer, msg] = *event;
+  constexpr double kLongest = 0.005;  // seconds
+  double end = NetClock::Now() + kLongest;
+  while (NetClock::Now() <= end) {
+    auto next = myQueue->TryDequeue();
+    if (!next) return;
+    auto& peer = *next;
+    auto msg = peer->TakeMessage();
     if (msg.msgTagType == NetCore::NetMessageType::CONNECTED)
       myPeers.push_back(peer);
     else if (!myPeers.contains(peer))

@@ -1,12 +1,15 @@
 #pragma once
 // The servers' end of connections, for the local server, tests and benchmarks. It works as a network
-// does: Update hands over what has arrived, on the thread that calls it.
+// does: Update hands over what has arrived, on the thread that calls it. Nobody can hold up all others: the clients
+// take turns, one message each, and what a call of Update has no time for is left to the next one.
 //
 //   NetListener listener([](auto& client, const NetCore::NetMessage& msg) {
 //     if (msg.msgType() == ReqType::AAA_LOGIN) client.Reply(msg, New<IntResponse>());
 //   });
 //   listener.Listen(0);    // then listener.Port()
 //   listener.Update();
+
+#include <deque>
 
 #include "core/concurrent_queue.h"
 #include "core/containers.h"
@@ -15,12 +18,9 @@
 // One client. Any thread may call it, also when the connection has ended: then nothing happens.
 class NetPeer final : public FramedConnection {
  public:
-  struct Event {
-    std::shared_ptr<NetPeer> peer;
-    NetCore::NetMessage msg;
-  };
-  using Events = ConcurrentQueue<Event>;
-  NetPeer(std::shared_ptr<NetSocket> socket, std::weak_ptr<Events> events);
+  // The clients that have messages for the listener. Each stands here once, however many it has.
+  using Queue = ConcurrentQueue<std::shared_ptr<NetPeer>>;
+  NetPeer(std::shared_ptr<NetSocket> socket, std::weak_ptr<Queue> queue);
 
   void Reply(const NetCore::NetMessage& request, const Ref<GSerializable>& data, int32_t errcode = 0);
   void Push(int32_t msgType, const Ref<GSerializable>& data);
@@ -30,12 +30,27 @@ class NetPeer final : public FramedConnection {
   double LastHeard() const { return myLastHeard; }  // by NetClock
 
   std::atomic<bool> AnswersHeartBeats{true};  // at once; else the handler gets them
+  // Whether somebody has logged in over it. When there are too many links, the oldest one without a player is closed.
+  std::atomic<bool> HasPlayer{false};
+
+  // For the listener: the next message. The client queues up again if it has more.
+  NetCore::NetMessage TakeMessage();
 
  private:
   bool OnTimer() override;
-  void Deliver(NetCore::NetMessage msg) override;
-  std::weak_ptr<Events> myEvents;
+  bool IsBusy() override;
+  void Deliver(NetCore::NetMessage msg, size_t size) override;
+  void QueueUp();
+  std::weak_ptr<Queue> myQueue;
   std::atomic<double> myLastHeard;
+
+  std::mutex myMutex;  // for the members that follow
+  struct Waiting {
+    NetCore::NetMessage msg;
+    size_t size;  // in bytes
+  };
+  std::deque<Waiting> myWaiting;
+  size_t myWaitingSize = 0;  // of all these
 };
 
 class NetListener {
@@ -55,7 +70,7 @@ class NetListener {
  private:
   struct Acceptor;
   Handler myHandler;
-  std::shared_ptr<NetPeer::Events> myEvents;
+  std::shared_ptr<NetPeer::Queue> myQueue;
   std::shared_ptr<Acceptor> myAcceptor;
   List<std::shared_ptr<NetPeer>> myPeers;
   int myPort = 0;

@@ -31,7 +31,7 @@ void TavNetClient::OnDisconnected() {
   LogUtils::Info(myKcp ? "kcp disconnect!" : "disconnect!");
 }
 
-void TavNetClient::Deliver(NetCore::NetMessage msg) {
+void TavNetClient::Deliver(NetCore::NetMessage msg, size_t /*size*/) {
   if (msg.isReply() || msg.msgTagType == HeartBeat::ANSWER_TAG) myHeartBeat.OnReceiveMessage();
   MessageQueue.Enqueue(std::move(msg));
 }

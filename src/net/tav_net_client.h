@@ -17,7 +17,7 @@ class TavNetClient final : public ITavNetClient, public FramedConnection {
   void OnConnected() override;
   void OnDisconnected() override;
   bool OnTimer() override { return !myHeartBeat.DriveOnce(); }
-  void Deliver(NetCore::NetMessage msg) override;
+  void Deliver(NetCore::NetMessage msg, size_t size) override;
   void SendConnectionMessage(int32_t msgType);
 
   const bool myKcp;

@@ -31,6 +31,11 @@ void TcpSocket::Start() {
 }
 
 void TcpSocket::Read() {
+  if (IsOwnerBusy()) {
+    return myRunner.AtNextTick(OwningHandler([this] {
+      if (IsOpen()) Read();
+    }));
+  }
   mySocket.async_read_some(FreeBuffer(), OwningHandler([this](std::error_code error, size_t size) {
                              if (error) return Fail();
                              HandleReceived(size);

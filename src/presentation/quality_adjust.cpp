@@ -82,7 +82,8 @@ void QualityAdjust::OnLevelApply() {
   auto& config = kQuality[static_cast<size_t>(myCurLevel)];
   if (auto camera = Camera::Main()) camera->viewport = {0, 0, config.resolutionScale, config.resolutionScale};
   DrawQuality::maximumShaderLod = config.shaderLod;
-  // Smooth edges cost the processor three times the picture, so without a graphics card only the last level has them.
+  // To draw each pixel several times costs the processor three times the picture, so without a graphics card only the
+  // last level does it. The others smooth the edges afterwards, and only while the camera stands still (KeptScene).
   auto firstSmoothLevel = Screen::IsSoftware() ? QualityLevelEnum::Highest : QualityLevelEnum::Mid;
   Screen::SetSamples(myCurLevel >= firstSmoothLevel ? 4 : 0);
   ApplyFrameRate();

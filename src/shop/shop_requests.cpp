@@ -147,15 +147,8 @@ void OperPlayerCreatePayOrder::DoOperation(int32_t productId, PayType payType, c
   });
 }
 
-// Hands an order to the publisher's payment service, which has its own screens. The stand-in that takes its place on
-// Linux has none, so its message is shown here.
-static void StartPayment(const Text& order) {
-  auto& sdk = OrvellSdk::Instance();
-  bool isStandIn = dynamic_cast<OrvellSdkDefault*>(&sdk) != nullptr;
-  sdk.Pay(order, [=](const Text& result) {
-    if (isStandIn) MessageDialog::Popup(Json::Parse(result).at("resultMsg").AsString());
-  });
-}
+// Hands an order to the publisher's payment service, which has its own screens. What has been bought comes by pushes.
+static void StartPayment(const Text& order) { OrvellSdk::Instance().Pay(order, /*payEvent=*/{}); }
 
 void PayUtils::PayOrvell(int32_t productId) {
   // Only a player who logs in through the publisher (a "new" login type) can pay. Others are asked to link an account.

@@ -112,5 +112,5 @@ void OperPlayerCommonEmotion::SwitchCommonEmotion(int32_t index1, int32_t index2
 void OperVoiceMsg::DoOperation(VoiceMsgType type, Callback<void()> callback) {
   auto request = New<VoiceMsgRequest>();
   request->MsgType = type;
-  GameNetUtils::GameRPC(ReqType::GAME_VOICE_MSG, request, IgnoreError, [=] { callback(); });
+  GameNetUtils::GameRPC(ReqType::GAME_VOICE_MSG, request, IgnoreError, callback);
 }

@@ -1,5 +1,5 @@
 // Tells the player by name when somebody of his side, or a friend on any side, has lost the link to the match, is back,
-// or has left it. Stands on the battle screen.
+// or has left it, and which viewers cheer for him. Stands on the battle screen.
 
 #include "account/me.h"
 #include "battle_ui/hud/battle_msg.h"
@@ -17,7 +17,9 @@ class FriendsInMatch : public GameUIBase {
   void Follow(const Ref<GamePlayerInfo>& player);
   void LinkChanged(GamePlayerInfo& player);
   static void Tell(const GamePlayerInfo& player, std::string_view key);
-  Set<int32_t> myAway;  // players of whom the loss of their link was told
+  void TellCheer(int32_t toPlayerId, const Text& viewer);
+  Set<int32_t> myAway;     // players of whom the loss of their link was told
+  Set<Text> myToldCheers;  // names of viewers
 };
 REGISTER_COMPONENT(FriendsInMatch)
 
@@ -26,6 +28,7 @@ void FriendsInMatch::Init() {
   for (auto& player : me.GamePlayerList) Follow(player);
   me.OnGamePlayerAdd.Add(this, &FriendsInMatch::Follow);
   me.OnGamePlayerLeave.Add(this, [](const Ref<GamePlayerInfo>& player) { Tell(*player, "match_friend_left"); });
+  MeManager::MainGame()->OnLiveGameLike.Add(this, &FriendsInMatch::TellCheer);
 }
 
 void FriendsInMatch::Follow(const Ref<GamePlayerInfo>& player) {
@@ -55,4 +58,10 @@ void FriendsInMatch::Tell(const GamePlayerInfo& player, std::string_view key) {
   auto& game = MeManager::MainGame();
   if (!isFriend || player.IsRobot || player.PlayerId == Me().Id || !game || game->End) return;
   BattleMsgManager::Instance()->ShowMeMsg(LanguageManager::GetText(key, FactionName(player.Name, player.Faction)));
+}
+
+// The event also comes when a viewer takes his like back, so each viewer is told only once.
+void FriendsInMatch::TellCheer(int32_t toPlayerId, const Text& viewer) {
+  if (toPlayerId != Me().Id || !myToldCheers.Add(viewer)) return;
+  BattleMsgManager::Instance()->ShowMeMsg(LanguageManager::GetText("match_cheer", viewer));
 }

@@ -103,6 +103,7 @@ void GamePlaybackManager::EnterMatch(const GameRecordHead& head) {
                                          {this, &GamePlaybackManager::OnBullets});
 }
 
+// Reads the next record of the file. Its length stands before it.
 Ref<GSerializable> GamePlaybackManager::ReadBody() {
   auto length = static_cast<uint32_t>(GameRecordDataReader->Read7BitInt());
   Bytes body = GameRecordDataReader->ReadBytes(length);
@@ -119,6 +120,7 @@ void GamePlaybackManager::ReadNextMsg() {
   NextMsg = ReadBody().As<MessageData>();
 }
 
+// The server has sent the viewers' comments ("bullets") on a recording.
 void GamePlaybackManager::OnBullets(int64_t rowId, const List<Ref<BulletMsgInfo>>& list) {
   if (!IsGamePlayback || rowId != myGameInfo->RowId) return;  // The viewer has gone on to another match.
   myBullets.clear();

@@ -175,7 +175,7 @@ void OperPlayerObserveGame::OnMatchReady() {
 enum ObserveTarget : int32_t { kSelf, kNextHero, kHeroOfPlayer };
 
 void OperObservePlayer::SwitchToSelf(Callback<void()> callback) {
-  GameNetUtils::GameRPC(ReqType::GAME_OBSERVE_PLAYER, List<int32_t>{kSelf}, IgnoreError, [=] { callback(); });
+  GameNetUtils::GameRPC(ReqType::GAME_OBSERVE_PLAYER, List<int32_t>{kSelf}, IgnoreError, callback);
 }
 
 void OperObservePlayer::SwitchToNext(Callback<void(int32_t)> callback) {
@@ -184,8 +184,7 @@ void OperObservePlayer::SwitchToNext(Callback<void(int32_t)> callback) {
 }
 
 void OperObservePlayer::SwitchToId(int32_t playerId, Callback<void()> callback) {
-  GameNetUtils::GameRPC(ReqType::GAME_OBSERVE_PLAYER, List<int32_t>{kHeroOfPlayer, playerId}, IgnoreError,
-                        [=] { callback(); });
+  GameNetUtils::GameRPC(ReqType::GAME_OBSERVE_PLAYER, List<int32_t>{kHeroOfPlayer, playerId}, IgnoreError, callback);
 }
 
 // ---- settings
@@ -224,7 +223,7 @@ void OperPlayerGetGameRecordFile::SearchByGameId(int32_t gameId, OnFound callbac
   GameNetUtils::PlayerRPC(ReqType::VIDEO_SEARCH, gameId, ShowError, callback);
 }
 
-// The same request as that of SearchByGameId. The server tells the two apart by their records.
+// Asks by the same code as SearchByGameId. The server tells the two apart by their records.
 void OperPlayerGetGameRecordFile::SearchByTime(int64_t time1, int64_t time2, int32_t page, OnFound callback) {
   auto req = New<LongArrayRequest>();
   req->ValArray = {std::min(time1, time2), std::max(time1, time2), page};
@@ -352,5 +351,5 @@ void OperGaMaSaveGameRecordSelf::DoOperation(int32_t gameId, const Text& gameFin
     auto replaceOldest = [=] { DoOperation(gameId, gameFingerprint, /*needConfirm=*/false, callback); };
     ConfirmDialog::Popup(LanguageManager::GetErrText(errCode), replaceOldest);
   };
-  GameNetUtils::PlayerRPC(ReqType::GAME_RECORD_SAVE_SELF, request, refused, [=] { callback(); });
+  GameNetUtils::PlayerRPC(ReqType::GAME_RECORD_SAVE_SELF, request, refused, callback);
 }

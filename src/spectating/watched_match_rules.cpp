@@ -42,6 +42,7 @@ int32_t LVGameInfo::GetPlayerFaction(int32_t playerId) const {
   return player ? player->Faction : 0;
 }
 
+// A viewer comments on the match. Gives 0, or the error for which the comment isn't taken.
 int32_t LVGameInfo::OnBulletMsg(const Ref<BulletMsgInfo>& bullet) {
   constexpr int kLongest = 30;         // characters
   constexpr int kCoolDownMs = 10'000;  // until the same viewer can write again

@@ -135,7 +135,7 @@ TEST_F(WayIn, ALostLinkIsMadeAnew) {
   ASSERT_TRUE(WaitUntil([&] { return ConnectManager::Instance()->Status != ConnectStatus::Success; }));
   ASSERT_TRUE(WaitUntil([&] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
   EXPECT_EQ(World::SceneName(), "NewLobby");
-  EXPECT_EQ(TextOf("NameText"), "Ann");
+  EXPECT_EQ(TextOf("NameText"), Me().Name);
   EXPECT_EQ(Received(ReqType::PM_RECONNECT), 1);
 
   // A server that was started anew has forgotten the player: he is told, and logged in again.
@@ -343,7 +343,9 @@ TEST_F(WayIn, APhoneIsRegisteredAndLogsIn) {
   KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
   std::string password;
   server.answers[ReqType::AAA_PHONE_REGISTER] = [&](LocalServer::Call& call) {
+    bool isFirst = password.empty();
     password = call.Get("Password").AsString();
+    if (isFirst) server.logins.Register(call.Get("PhoneNo").AsString(), password);
     return New<ResponseData>();
   };
   auto write = [](auto name, auto text) { FindVisible(name)->template Get<InputField>()->SetText(text); };

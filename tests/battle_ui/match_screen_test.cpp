@@ -19,10 +19,13 @@
 #include "engine/draw/screen.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/graphic.h"
+#include "engine/ui/slider.h"
 #include "game_server/ids.h"
 #include "game_server/modes.h"
 #include "lobby/extra_animation_manager.h"
+#include "model/game_entity_manager.h"
 #include "model/game_modes.h"
+#include "model/skill_info.h"
 #include "net/local_event_manager.h"
 #include "server/game/fighter.h"
 #include "server/game/match.h"
@@ -390,6 +393,9 @@ TEST_F(MatchScreen, TheGaugeBecomesTheGreatSkillsButtonEachTimeItIsFull) {
     HeroOnServer().Gain([](auto& gain) { gain.Anger = 100'000; });
     Click("CharacterSkillBtn/SkillBtn");
     EXPECT_TRUE(WaitUntil([&] { return HeroOnServer().self.Anger == 0; }, 1));
+    // While the skill is cast, the gauge stands in place of the button, and empties evenly.
+    Wait(GameEntityManager::GetInfo<SkillInfo>(Hero()->Info().AngerSkillId)->ActionLength / 2);
+    EXPECT_NEAR(FindVisible("AngerSlider/Gauge")->Get<Slider>()->Value(), 0.5f, 0.2f);
   }
 }
 

@@ -154,12 +154,14 @@ TEST_F(Server, APhoneHasOnePasswordUntilItsCodeGivesAnother) {
     req->AuthInfo = info;
     return ann.SendRequest(ReqType::AAA_LOGIN, req).errCode;
   };
-  EXPECT_EQ(logsIn("138", "first"), 0);
+  EXPECT_EQ(logsIn("138", "first"), ErrCode::AAA_ACCOUNT_NOT_EXIST) << "A slip in a number makes no account.";
+  server.logins.Register("138", EnctryptUtil::Md5("first"));
   EXPECT_EQ(logsIn("138", "second"), ErrCode::AAA_PASSWORD_ERROR);
   EXPECT_EQ(logsIn("138", "first"), 0);
   EXPECT_EQ(logsIn(Text(ServerFront::kStaffPhone), "first"), ErrCode::AAA_PASSWORD_ERROR);
   EXPECT_EQ(logsIn(Text(ServerFront::kStaffPhone), server.logins.StaffPassword), 0);
-  EXPECT_EQ(logsIn("1" + Text(ServerFront::kStaffPhone), "first"), 0) << "which is no number of the staff";
+  EXPECT_EQ(logsIn("1" + Text(ServerFront::kStaffPhone), "first"), ErrCode::AAA_ACCOUNT_NOT_EXIST)
+      << "which is no number of the staff";
 
   auto forgery = New<StringArrayRequest>();
   forgery->List = {"", "138\ninfo: local server: the code for 137 is 123456"};
@@ -194,6 +196,7 @@ TEST_F(Server, ALoginOrANewPasswordPutsOutWhoeverIsInTheAccount) {
   info->Password = "first";
   auto logIn = New<AAALoginRequest>();
   logIn->AuthInfo = info;
+  server.logins.Register("138", "first");
   OtherMatchClient thief(*this, "thief");
   auto account = thief.SendRequest(ReqType::AAA_LOGIN, logIn).data.As<AAALoginResponse>();
   auto connect = New<PMConnectRequest>();
@@ -251,6 +254,49 @@ TEST_F(Server, NewCodesGiveNoNewGuesses) {
   code = logins.CreateCode("138");
   clock.Advance(600'000);
   EXPECT_ANY_THROW(logins.ResetPassword("138", "third", code)) << "the code is too old";
+}
+
+// Else somebody who has been in an account once could come back by a phone of his own.
+TEST_F(Server, ANewPasswordEndsWhatWasLinkedLater) {
+  auto& logins = server.logins;
+  auto phone = [](const Text& number, const Text& password) {
+    return Json(Json::Object{{"PhoneNo", number}, {"Password", password}});
+  };
+  int32_t owner = logins.LogIn(phone("137", "old"));
+  logins.BindIdentity(owner, phone("138", "first"));
+  logins.BindIdentity(owner, phone("139", "thief's"));
+  logins.BindIdentity(owner, phone("138", "first"));  // The thief would have it look like the later one.
+  logins.ResetPassword("138", "second", logins.CreateCode("138"));
+  EXPECT_EQ(logins.LogIn(phone("138", "second")), owner);
+  EXPECT_EQ(logins.LogIn(phone("137", "old")), owner);
+  EXPECT_NE(logins.LogIn(phone("139", "thief's")), owner);
+}
+
+TEST_F(Server, ManyNewcomersKeepNobodyOutWhoIsKnown) {
+  ASSERT_TRUE(EnterLobby());
+  OtherClient guest(*this, "guest");
+  auto logIn = [&](int device) {
+    auto req = New<AAALoginRequest>();
+    req->AuthInfo = WithValue<StringRequest>(ToText(device));
+    return guest.SendRequest(ReqType::AAA_LOGIN, req).errCode;
+  };
+  for (int device = 0; device < 20; ++device) EXPECT_EQ(logIn(device), 0) << "an evening with many guests";
+  int served = 0;
+  for (int device = 20; device < 200; ++device) served += logIn(device) == 0;
+  EXPECT_LT(served, 100);
+  EXPECT_EQ(logIn(0), 0);
+}
+
+TEST_F(Server, NobodyFillsAMailboxWithoutEnd) {
+  ASSERT_TRUE(EnterLobby());
+  auto& mails = server.Get<MailService>();
+  auto& box = mails.saved.Boxes[Me().Id];
+  size_t before = box.size();
+  for (int time = 0; time < 300; ++time) {
+    mails.Send(Me().Id, MailSender::System, "mail_captain", ToText(time));
+    mails.Step();
+  }
+  EXPECT_LE(box.size(), before + 200);
 }
 
 // A client asks again when the link has broken before the answer came.
@@ -322,7 +368,7 @@ TEST_F(Server, PasswordsCantBeGuessedWithoutEnd) {
     req->AuthInfo = info;
     return eve.SendRequest(ReqType::AAA_LOGIN, req);
   };
-  EXPECT_EQ(logIn("138", "right").errCode, 0);
+  server.logins.Register("138", "right");
   for (int guess = 0; guess < 5; ++guess) EXPECT_EQ(logIn("138", "wrong").errCode, ErrCode::AAA_PASSWORD_ERROR);
   auto refused = logIn("138", "right");
   EXPECT_EQ(refused.errCode, ErrCode::AAA_PLAYER_BUSY);
@@ -330,7 +376,12 @@ TEST_F(Server, PasswordsCantBeGuessedWithoutEnd) {
 
   // Nor does it help to take another phone each time.
   int served = 0;
-  for (int phone = 0; phone < 20; ++phone) served += logIn(Format("139{0}", phone), "new").errCode == 0;
+  for (int phone = 0; phone < 20; ++phone) {
+    auto req = New<AAAPhoneRegisterRequest>();
+    req->PhoneNo = Format("139{0}", phone);
+    req->Password = "new";
+    served += eve.SendRequest(ReqType::AAA_PHONE_REGISTER, req).errCode == 0;
+  }
   EXPECT_LT(served, 10);
   clock.Advance(600'000);
   EXPECT_EQ(logIn("138", "right").errCode, 0);
@@ -354,6 +405,7 @@ TEST_F(Server, NobodyKeepsOthersOutByHisOwnLogins) {
   auto link = [&](int phone) {
     logins.BindIdentity(bob, Json::Object{{"PhoneNo", Format("136{0}", phone)}, {"Password", "bob's"}});
   };
+  clock.Advance(10'000);  // Only so many first passwords are taken at a time.
   link(0);
   EXPECT_EQ(logIn("1360", "bob's"), bob) << "He isn't new.";
   EXPECT_ANY_THROW(for (int phone = 1; phone < 20; ++phone) link(phone));
@@ -371,6 +423,7 @@ TEST_F(Server, ANewAccountBringsNothingToOthers) {
   server.newPlayersAreBeginners = true;
   OtherClient newcomer(*this, "new");
   auto& player = server.GetPlayerToChange(newcomer.id);
+  player.DataEndCount = 9;  // Duels that a friend has left at once are among these.
   auto gift = New<PlayerGiveRequest>();
   gift->PlayerId = Me().Id;
   gift->Collections = {{Give(player, {{kChest, 1}}, DCSourceOperate::Debug)[0]->Index, 1}};

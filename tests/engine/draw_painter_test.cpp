@@ -1,3 +1,5 @@
+#include <zlib.h>
+
 #include <random>
 
 #include "engine/draw/atlas.h"
@@ -360,6 +362,37 @@ TEST(Pictures, SurviveTheirFileFormats) {
     EXPECT_THROW(Bitmap::DecodeSize(bytes), std::exception);
   }
   EXPECT_THROW(Bitmap(100000, 1), std::exception);
+}
+
+// A small file can take the libraries seconds. A limit for the sides says that strangers have made it.
+TEST(Pictures, OfStrangersMustBeQuickToRead) {
+  using namespace std::string_literals;
+  auto number = [](size_t value) {
+    std::string bytes;
+    for (int shift : {24, 16, 8, 0}) bytes += static_cast<char>(value >> shift);
+    return bytes;
+  };
+  // A transparent PNG of 8x8 pixels: each row has 33 bytes.
+  auto pngWithData = [&](size_t size) {
+    std::string data(size, 0), packed(size + 100, 0);
+    uLongf packedSize = packed.size();
+    compress(reinterpret_cast<Bytef*>(packed.data()), &packedSize, reinterpret_cast<Bytef*>(data.data()), size);
+    std::string chunk = "IDAT" + packed.substr(0, packedSize);
+    std::string png = Bitmap(8, 8).Png(), header = png.substr(0, 33), end = png.substr(png.size() - 12);
+    auto sum = crc32(0, reinterpret_cast<Bytef*>(chunk.data()), static_cast<uInt>(chunk.size()));
+    return header + number(packedSize) + chunk + number(sum) + end;
+  };
+  constexpr int kLongestSide = 64;
+  EXPECT_EQ(Bitmap::Decode(pngWithData(8 * 33), kLongestSide).Width(), 8);
+  EXPECT_EQ(Bitmap::Decode(pngWithData(1 << 20)).Width(), 8);
+  EXPECT_THROW(Bitmap::Decode(pngWithData(1 << 20), kLongestSide), std::exception);
+
+  // 16x16 pixels, in passes of which there may be thousands.
+  std::string jpeg = "\xff\xd8\xff\xdb\0\x43\0"s + std::string(64, 1) +
+                     "\xff\xc2\0\x0b\x08\0\x10\0\x10\x01\x01\x11\0\xff\xc4\0\x14\x10\x01"s + std::string(15, 0) +
+                     "\xe0\xff\xda\0\x08\x01\x01\0\x01\x3f\x10\0\x01\xff\xd9"s;
+  EXPECT_EQ(Bitmap::Decode(jpeg).Width(), 16);
+  EXPECT_THROW(Bitmap::Decode(jpeg, kLongestSide), std::exception);
 }
 
 TEST(Pictures, ShrinkToTheMeanOfWhatTheyCover) {

@@ -1,6 +1,7 @@
 #include "engine/draw/quality.h"
 #include "engine/draw/scene_drawer.h"
 #include "engine/draw/shader_program.h"
+#include "engine/draw/smooth_edges.h"
 #include "engine/draw_fixture.h"
 #include "engine/renderer.h"
 #include "engine/template.h"
@@ -200,6 +201,8 @@ TEST_F(Staging, WhileTheCameraStandsStillOnlyWhatChangesIsDrawnAndLooksTheSame) 
       Screen::Present();
     }
     Bitmap wanted = toTexture.target->Read(), image = Screen::TakeScreenshot();
+    bool isKept = Screen::IsSoftware() && frame >= 2;  // Before that the camera isn't taken to stand still.
+    if (isKept) SmoothEdges({wanted.Data(), 200 * 100}, /*width=*/200);
     int different = 0;
     for (int y = 0; y < 100; ++y) {
       for (int x = 0; x < 200; ++x) {
@@ -211,6 +214,23 @@ TEST_F(Staging, WhileTheCameraStandsStillOnlyWhatChangesIsDrawnAndLooksTheSame) 
   }
   EXPECT_GT(mostCalls, 5);
   EXPECT_EQ(fewestCalls, 0);
+}
+
+TEST(SmoothEdges, MixColoursAlongSlantedLinesAndLeaveBoxesAlone) {
+  constexpr int kSize = 40;
+  Bitmap slanted(kSize, kSize, kWhite), box(kSize, kSize, kWhite);
+  for (int y = 0; y < kSize; ++y) {
+    for (int x = 0; x < kSize; ++x) {
+      if (y < 10 + x / 4) slanted.At(x, y) = Pixel(0, 0, 0);
+      if (x >= 10 && x < 30 && y >= 10 && y < 30) box.At(x, y) = Pixel(0, 0, 0);
+    }
+  }
+  for (Bitmap* picture : {&slanted, &box}) SmoothEdges({picture->Data(), kSize * kSize}, kSize);
+  // The line rises by one pixel in four, and so it takes a row as long to go from white to black.
+  for (int x = 9; x < 14; ++x) EXPECT_GT(slanted.At(x, 12).r, slanted.At(x + 1, 12).r) << x;
+  for (int y = 0; y < kSize; ++y) {
+    for (int x = 0; x < kSize; ++x) EXPECT_TRUE(box.At(x, y).r == 0 || box.At(x, y).r == 255) << x << ", " << y;
+  }
 }
 
 TEST(Mesh, AFlatOutlineMayRunEitherWay) {

@@ -409,6 +409,25 @@ TEST_F(UI, TextIsTypedIntoTheSelectedField) {
   EXPECT_EQ(field->GetText(), "-1.52");
 }
 
+TEST_F(UI, WhoTouchesANumberWritesItAnew) {
+  auto* node =
+      Make(R"({"use": "Widgets/InputField", "InputField": {"text": "138", "content": "Integer", "limit": 3}})");
+  auto field = node->Get<InputField>();
+  Tap(*node);
+  Input::Type("13");
+  EXPECT_EQ(field->GetText(), "13");
+  field->StopEditing();
+  Tap(*node);
+  Tap(*node);
+  Input::SetKeyHeld(KeyCode::End, true);
+  Input::Type("9");
+  EXPECT_EQ(field->GetText(), "139") << "The second touch only moves the caret.";
+  field->StopEditing();
+  Tap(*node);
+  Input::SetKeyHeld(KeyCode::Backspace, true);
+  EXPECT_EQ(field->GetText(), "");
+}
+
 TEST_F(UI, ATypedCharacterStaysInItsLine) {
   auto* node =
       Make(R"({"use": "Widgets/InputField", "rect": {"size": [200, 200]}, "InputField": {"multiline": true}})");

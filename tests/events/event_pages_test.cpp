@@ -225,7 +225,7 @@ TEST_F(Events, WhatIsOfferedIsBought) {
   EXPECT_FALSE(buyWord.IsActive()) << "A second one would be of no use.";
   EXPECT_EQ(pays(638, {"Offer1/Btn", "BuyConfirmPanel/Diamond"}, 34020), 50);
   EXPECT_FALSE(FindVisible("Offer1/Btn")->Get<Button>()->interactable);
-  EXPECT_EQ(ItemState::Price(102, PlayerItemType::Diamond), 336);
+  EXPECT_EQ(ItemState::Price(102, PlayerItemType::Diamond), 240);
   ExpectSameBelongings();
 
   // The fund is bought once, also by who has reached none of its steps.
@@ -448,7 +448,7 @@ TEST_F(Events, TheLobbysButtonAndHisTasksFollowTheWindowsByThemselves) {
 TEST_F(Events, AnEventPopsUpAfterTheLoginWhileItIsNewOrHasAGift) {
   CelebrationTotalController::PopsUpAfterLogin = true;
   ASSERT_TRUE(EnterLobby());
-  EXPECT_TRUE(WaitFor("PanelSlot/SignIn"));
+  EXPECT_TRUE(WaitFor("PanelSlot/NoviceTasks"));
   for (bool waits : {true, false}) {
     Restart();
     ASSERT_TRUE(WaitUntil([] { return World::SceneName() == "Login" && CelebrationManager::GetInfo(601); }));

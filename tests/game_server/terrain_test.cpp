@@ -138,6 +138,11 @@ TEST_F(AuthoredGround, WhoStrikesOutOfGrassStaysHiddenButRobotsRememberHim) {
   StandAt(kLawn);
   ASSERT_TRUE(MyFighter().Doing(MyActionType::GrassHide));
   int32_t cookie = MyFighter().Doing(MyActionType::GrassHide)->Cookie();
+  constexpr int32_t kCure = 34302;
+  rival.SetRobotControl(true);
+  MyFighter().StartCast(sim::SkillOf(kCure), {});
+  EXPECT_FALSE(rival.Sees(MyFighter(), /*within=*/8)) << "A cure gives nobody away.";
+  Wait(1);
   MyFighter().PressAttack({});
   MyFighter().ReleaseAttack({}, /*canceled=*/false);
   for (bool isRobot : {true, false}) {

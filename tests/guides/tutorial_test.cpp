@@ -7,6 +7,7 @@
 #include "protocol/req_type.h"
 #include "server/game/fighter.h"
 #include "server/rewards.h"
+#include "startup/scenes.h"
 #include "support/client_match.h"
 
 namespace {
@@ -140,17 +141,26 @@ TEST_F(Tutorial, WhoMissesTheCoachAfterTheLessonIsLedToHisChestAfterTheNextMatch
   EXPECT_TRUE(WaitFor("ForceClickChestPanel"));
 }
 
-TEST_F(Tutorial, TheCoachTellsWhenASecondHeroCanBePaid) {
+TEST_F(Tutorial, TheCoachSetsTheGoalOnceAndTellsWhenItIsReached) {
   ComesAsNewcomer();
-  Me().DataEndCount = MeOnServer().DataEndCount = 7;
-  GiveByPush(server, MeOnServer(), {{static_cast<int32_t>(PlayerItemType::Money), 5000}}, DCSourceOperate::Debug);
+  Me().DataEndCount = MeOnServer().DataEndCount = 2;
   ASSERT_TRUE(EnterMatch());
   MatchOnServer().Finish(0);
   Wait(0.5);
+  Me().ItemDict[PlayerItemType::Medal] = 0;  // Else the coach would first lead him to his chest.
   LobbyManager::ExitToLobby();
-  ASSERT_TRUE(ComesBackToTheCoach());
-  Click("BottomDialog/NextBtn");
-  EXPECT_TRUE(WaitFor("HeroesBtn/Pointer"));
+  auto hearsTheCoach = [&] {
+    ASSERT_TRUE(ComesBackToTheCoach());
+    for (; FindVisible("BottomDialog"); Wait(0.6))
+      if (FindVisible("BottomDialog/NextBtn")) Click("BottomDialog/NextBtn");
+    EXPECT_TRUE(WaitFor("HeroesBtn/Pointer"));
+  };
+  hearsTheCoach();
+  Scenes::Load("NewLobby");
+  Wait(5);
+  EXPECT_FALSE(FindVisible("BottomDialog"));
+  GiveByPush(server, MeOnServer(), {{static_cast<int32_t>(PlayerItemType::Money), 5000}}, DCSourceOperate::Debug);
+  hearsTheCoach();
 }
 
 TEST_F(Tutorial, TheDummyToThrowAtAppearsOutOfReach) {

@@ -231,7 +231,9 @@ TEST_F(GuildLife, TellsWhomItDeclinesAndMindsItsNotice) {
     ASSERT_EQ(cara.SendRequest(ReqType::PLAYER_ENTER_GUILD, id).errCode, 0);
     ASSERT_EQ(bob.SendRequest(ReqType::PLAYER_REFUSE_ENTER_GUILD, cara.id).errCode, 0);
     auto declines = [](auto& letter) { return letter.mail->Title == "mail_declined"; };
-    EXPECT_EQ(std::ranges::count_if(server.Get<MailService>().saved.Boxes.at(cara.id), declines), times);
+    auto& box = server.Get<MailService>().saved.Boxes.at(cara.id);
+    EXPECT_EQ(std::ranges::count_if(box, declines), times);
+    for (auto& letter : box) letter.state = MailState::Read;  // An unread letter that says the same is enough.
   }
 
   auto request = New<GuildModiferRequest>();
@@ -402,6 +404,7 @@ TEST_F(GuildLife, EachChallengerGetsAnAnswer) {
   Click("SoloChallengePanel/CancelBtn");
   CloseWindow();
   EXPECT_TRUE(WaitUntil([&] { return bool(bob.LastPush(MsgType::PLAYER_CHALLENGE_CANCELED)); }, 5));
+  Wait(0.5);  // Nobody is asked more often.
   challenge();
   clock.Advance(20'000);
   EXPECT_TRUE(IsTold("对方拒绝了你的挑战"));
@@ -517,6 +520,7 @@ TEST_F(GuildLife, WhoIsBusyNeitherChallengesNorIsChallenged) {
   EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_CHALLENGE, isSolo).errCode, ErrCode::PLAYER_IN_GAME);
 
   bob.SendRequest(ReqType::PLAYER_EXIT_GAME);
+  Wait(0.5);  // Nobody is asked more often.
   bob.SendRequest(ReqType::PLAYER_CHALLENGE, isSolo);
   cat.SendRequest(ReqType::PLAYER_COMPETITION_SIGN_UP, List<int32_t>{100, 0});
   EXPECT_EQ(cat.SendRequest(ReqType::PLAYER_CHALLENGE, isSolo).errCode, ErrCode::PLAYER_IN_COMPETITION);

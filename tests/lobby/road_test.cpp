@@ -348,7 +348,7 @@ TEST_F(WayToAMatch, AReturningPlayerResumesHisMatch) {
   Wait(2);
   EXPECT_FALSE(FindVisible("PanelSlot"));
   CloseWindow();
-  EXPECT_TRUE(WaitFor("PanelSlot/SignIn"));
+  EXPECT_TRUE(WaitFor("PanelSlot/NoviceTasks"));
 }
 
 }  // namespace

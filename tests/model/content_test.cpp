@@ -8,6 +8,7 @@
 #include "model/entity_limits.h"
 #include "model/entity_weights.h"
 #include "model/formula.h"
+#include "model/grid_terrain_info.h"
 #include "model/level_tables.h"
 #include "model/track.h"
 #include "support/core.h"
@@ -42,6 +43,18 @@ TEST_F(Content, ActionsMeetAsPlayersExpect) {
   EXPECT_TRUE(refuses(Skill, Move) && refuses(Skill, Skill) && refuses(Throw, Throw));
   EXPECT_TRUE(ends(Skill, Roll) && refuses(Roll, Skill) && refuses(Stun, Roll));
   EXPECT_TRUE(ends(WeaponArmed, WeaponFly) && ends(WeaponFly, WeaponArmed));
+}
+
+// A match goes by the classes of terrain, scripts ask the table.
+TEST_F(Content, TheTableOfTerrainChangesTellsWhatHappensInAMatch) {
+  GridTerrainManager::Init();
+  for (int32_t classId = 1; auto terrain = GridTerrainManager::GetGridTerrainInfo(classId); ++classId) {
+    for (auto brought : {GridTerrainType::Fire, GridTerrainType::Ice}) {  // by skills
+      int32_t nextClassId = terrain->GetChangedClassId(brought);
+      auto next = nextClassId > 0 ? GridTerrainManager::GetGridTerrainInfo(nextClassId) : terrain;
+      EXPECT_EQ(GridTerrainManager::GetGridTerrainType(terrain->Type, brought), next->Type) << classId;
+    }
+  }
 }
 
 TEST_F(Content, TablesLoad) {

@@ -236,6 +236,20 @@ TEST_F(Matches, TheOutcomeAloneTellsWhetherThePlayerHasWon) {
   }
 }
 
+TEST_F(Matches, WhoIsOutEarlyLearnsLaterWhoHasWon) {
+  auto& game = Enter(MakeGame());
+  game.Apply();
+  std::string heard;
+  game.OnGameComplete.Add(this, [&](int32_t winner) { heard += fmt::format("end{} ", winner); });
+  game.OnWinnerKnown.Add(this, [&](int32_t winner) { heard += fmt::format("won{} ", winner); });
+  PlayerGameCompleteMsg result;
+  result.WinFaction = -1;  // The others still fight.
+  End(result);
+  EndBare(2);
+  EndBare(2);
+  EXPECT_EQ(heard, "end-1 won2 ");
+}
+
 TEST_F(Matches, WhatCantBePlayedIsRefused) {
   auto start = New<GameStartMsg>();
   start->TargetGame = MakeGame();

@@ -147,19 +147,86 @@ TEST_F(Connections, FallBackToTcpWhereKcpIsRefused) {
   EXPECT_EQ(network.ModeOverride, 0);
 }
 
+// Whoever asks for more than the server can answer at once waits for it himself.
+TEST_P(Connections, TakeTurnsWithAFlood) {
+  Link(GetParam());
+  TavNetwork flood;
+  flood.Init({.dpMode = GetParam()});
+  bool isLinked = false;
+  flood.Connect("127.0.0.1", listener.Port(), [&](auto&, int32_t) { isLinked = true; });
+  ASSERT_TRUE(Until([&] {
+    flood.Update();
+    return isLinked && listener.Peers().size() == 2 && served == (GetParam() == 1 ? "greeted " : "");
+  }));
+
+  std::string answered;
+  OnRequest = [&](NetPeer&, const NetCore::NetMessage& msg) {
+    answered += msg.data.To<StringMsg>().Val;
+    NetClock::Advance(0.01);  // It takes long to answer.
+  };
+  auto arrive = [] {
+    while (FramedConnection::FramesOnTheWay > 0) std::this_thread::yield();
+  };
+  auto ignore = [](auto&, int32_t) {};
+  FramedConnection::FramesOnTheWay = 0;
+  for (int i = 0; i < 100; ++i) flood.RPC(210, 1000, Said("x"), ignore);
+  arrive();
+  network.RPC(210, 1000, Said("!"), ignore);
+  arrive();
+  for (int i = 0; i < 3; ++i) listener.Update();
+  EXPECT_EQ(answered, "x!x");
+}
+
 INSTANTIATE_TEST_SUITE_P(OverTcpAndKcp, Connections, testing::Values(0, 1));
 
-// A process may have so many files and sockets open and no more.
-TEST_F(Connections, WaitQuietlyWhileNoneCanBeAccepted) {
-  ASSERT_TRUE(listener.Listen(0, true, false));
+static bool ConnectTo(const NetListener& listener, int client) {
   sockaddr_in address{};
   address.sin_family = AF_INET;
   address.sin_port = htons(static_cast<uint16_t>(listener.Port()));
   address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  return connect(client, reinterpret_cast<sockaddr*>(&address), sizeof address) == 0;
+}
+
+TEST_F(Connections, EndWhenNobodyReadsTheAnswers) {
+  ASSERT_TRUE(listener.Listen(0, true, false));
+  int client = socket(AF_INET, SOCK_STREAM, 0);
+  ASSERT_TRUE(ConnectTo(listener, client));
+  ASSERT_TRUE(Until([&] { return listener.Peers().size() == 1; }));
+  auto peer = listener.Peers()[0];
+  auto msg = Said(std::string(60'000, 'x'));
+  for (int i = 0; i < 1000 && peer->IsConnected(); ++i) {
+    peer->Push(11000, msg);
+    usleep(100);
+  }
+  EXPECT_TRUE(Until([&] { return served == "left "; }));
+  close(client);
+}
+
+TEST_F(Connections, WithoutAPlayerMakeRoom) {
+  constexpr size_t kMost = 400;
+  ASSERT_TRUE(listener.Listen(0, true, false));
+  std::vector<int> clients;
+  auto add = [&] {
+    clients.push_back(socket(AF_INET, SOCK_STREAM, 0));
+    ASSERT_TRUE(ConnectTo(listener, clients.back()));
+  };
+  while (clients.size() < kMost) add();
+  ASSERT_TRUE(Until([&] { return listener.Peers().size() == kMost; }));
+  auto player = listener.Peers()[0], idle = listener.Peers()[1];
+  player->HasPlayer = true;
+  add();
+  EXPECT_TRUE(Until([&] { return !idle->IsConnected() && listener.Peers().size() == kMost; }));
+  EXPECT_TRUE(player->IsConnected());
+  for (int client : clients) close(client);
+}
+
+// A process may have so many files and sockets open and no more.
+TEST_F(Connections, WaitQuietlyWhileNoneCanBeAccepted) {
+  ASSERT_TRUE(listener.Listen(0, true, false));
   int client = socket(AF_INET, SOCK_STREAM, 0);
   std::vector<int> others;
   for (int other; (other = open("/dev/null", O_RDONLY)) >= 0;) others.push_back(other);
-  ASSERT_EQ(connect(client, reinterpret_cast<sockaddr*>(&address), sizeof address), 0);
+  ASSERT_TRUE(ConnectTo(listener, client));
 
   std::clock_t before = std::clock();
   usleep(300'000);

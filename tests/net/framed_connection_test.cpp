@@ -22,7 +22,7 @@ struct Wire : NetSocket {
 struct Connection : FramedConnection {
   std::vector<NetCore::NetMessage> heard;
   Connection(Role end, std::shared_ptr<Wire> wire) : FramedConnection(end, std::move(wire), 65536) {}
-  void Deliver(NetCore::NetMessage msg) override { heard.push_back(std::move(msg)); }
+  void Deliver(NetCore::NetMessage msg, size_t) override { heard.push_back(std::move(msg)); }
 };
 
 struct Frames : testing::Test {

@@ -125,7 +125,7 @@ TEST_F(Progressing, KeysForWhichThereIsNoRoomArePaidOutInGold) {
   ASSERT_TRUE(WaitUntil([] { return Me().Key() == 1020; }, 2));
   constexpr int32_t kGoldOfFirstLevel = 200;
   constexpr int32_t kGoldForTrialCard = 300;  // The second level has one for a hero who is his.
-  EXPECT_EQ(Me().Money(), gold + kGoldOfFirstLevel + kGoldForTrialCard + 2 * 300);
+  EXPECT_EQ(Me().Money(), gold + kGoldOfFirstLevel + kGoldForTrialCard + 2 * 60);
   ExpectSameAsOnServer();
 }
 

@@ -291,7 +291,6 @@ void FairPrice::Pay(const Payment& payment) {
 }
 
 TEST_F(FairPrice, BringsSomethingOrIsRefused) {
-  server.logins.newcomers = {/*most=*/1, /*period=*/0};  // no limit, as each payment has a player of its own
   for (auto& payment : kPayments) {
     SCOPED_TRACE(payment.name);
     Pay(payment);

@@ -1,19 +1,24 @@
-// What costs real money or an ad. Neither can be had here, so the tests speak for the payment service and the provider.
+// What costs real money or an ad. The purchases are tests, for which nothing is charged. There are no ads here, so the
+// tests speak for their provider.
 
-#include "server/payments.h"
-
+#include "account/ios_iap_manager.h"
+#include "core/json_utils.h"
+#include "device/orvell_sdk.h"
 #include "protocol/req_type.h"
 #include "shop/ad_manager.h"
 #include "shop/monthly_rewards.h"
 #include "shop/promotion_gifts.h"
 #include "shop/screens/pay_pages.h"
+#include "shop/shop_requests.h"
 #include "shop_fixture.h"
 
 namespace {
 
 struct Paying : ShopTest {
   void Pays(int32_t productId) {
-    server.Get<PaymentService>().DeliverProduct(MeOnServer(), productId);
+    PayUtils::PayOrvell(productId);
+    Click("ConfirmDialog/ConfirmBtn");
+    Wait(0.5);
     CloseWindowsAbove(FindVisible("ShopPanel"));
   }
 
@@ -27,16 +32,36 @@ struct Paying : ShopTest {
   }
 };
 
-TEST_F(Paying, AnOrderGivesNothingUntilItIsPaid) {
+TEST_F(Paying, AnOrderIsDeliveredOnceWhenThePlayerAgreesThoughTheReplyIsLost) {
   int32_t before = Me().Diamond();
   Opens("Diamond");
   ExpectOneRequest(ReqType::PLAYER_CREATE_PAY_ORDER, "Diamonds/BuyBtn");
-  Click("MessageDialog/CloseBtn");
-  EXPECT_EQ(Me().Diamond(), before);
+  Click("ConfirmDialog/CancelBtn");
+  Wait(0.5);
+  EXPECT_EQ(MeOnServer().Diamond(), before);
+
+  server.MisbehaveOnce(ReqType::PLAYER_CHECK_IOS_IAP, ServerFront::CutOff);
   Pays(1);
+  ASSERT_TRUE(WaitUntil([] { return !KeyValueStore::Has(iOSIAPManager::iOSIAPWaitSendReceiptsKey); }, 20));
+  EXPECT_EQ(std::ranges::count(server.receivedRequests, ReqType::PLAYER_CHECK_IOS_IAP), 2);
   EXPECT_EQ(Me().Diamond(), before + 60);
   EXPECT_TRUE(Me().HasPay);
   ExpectSameAsOnServer();
+}
+
+TEST_F(Paying, NobodyCanPayTheOrderOfAnotherPlayerOrServer) {
+  Ref<PayOrder> order;
+  OperPlayerCreatePayOrder::DoOperation(1, PayType::orvell, {},
+                                        [&](const Text& text) { order = JsonUtils::FromJson<Ref<PayOrder>>(text); });
+  ASSERT_TRUE(WaitUntil([&] { return order != nullptr; }, 2));
+  OtherClient ben(*this, "ben");
+  auto receipt = New<PlayerCheckiOSIAPEndRequest>();
+  receipt->OrderId = order->OrderId;
+  EXPECT_EQ(ben.SendRequest(ReqType::PLAYER_CHECK_IOS_IAP, receipt).errCode, ErrCode::ORDER_NOT_EXIST);
+
+  order->PayType = PayType::orvell;
+  OrvellSdk::Instance().Pay(JsonUtils::ToJson(order), {});
+  EXPECT_TRUE(IsOpen("MessageDialog") && !IsOpen("ConfirmDialog"));
 }
 
 TEST_F(Paying, SomeDiamondsAreForTheStaffOnly) {

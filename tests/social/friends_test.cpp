@@ -635,6 +635,18 @@ TEST_F(Friends, AreNamedWhenTheyDropOutOfAMatchAndComeBack) {
   EXPECT_TRUE(isTold("match_friend_left"));
 }
 
+TEST_F(Friends, AreNamedWhenTheyCheerForHisMatch) {
+  OtherClient bob(*this, "bob");
+  server.GetPlayerToChange(bob.id).Name = "Bob";
+  auto& match = server.Get<GameService>().CreateMatch({.gameClassId = 1, .seats = {{Me().Id, 0}}});
+  ASSERT_TRUE(WaitUntil([] { return MeManager::MainGame() && MeManager::MainGame()->Started; }));
+  ASSERT_TRUE(WaitFor("Messages/Mine"));
+  Wait(1);
+  ASSERT_EQ(bob.SendRequest(ReqType::PLAYER_ENTER_LIVE_GAME, match.game->Id).errCode, 0);
+  ASSERT_EQ(bob.SendRequest(ReqType::LIVE_GAME_LIKE, List<int32_t>{Me().Id, 1}).errCode, 0);
+  EXPECT_TRUE(Reads("Messages/Mine", LanguageManager::GetText("match_cheer", "Bob")));
+}
+
 TEST_F(Friends, ARobotSoonPlaysForOneWhoseClientHasDied) {
   OtherMatchClient bob(*this, "bob", {.dpMode = TavNetwork::Kcp});
   auto& match = server.Get<GameService>().CreateMatch({.gameClassId = 1, .seats = {{Me().Id, 0}, {bob.id, 0}}});

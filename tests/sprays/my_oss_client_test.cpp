@@ -37,7 +37,7 @@ struct OssClient : testing::Test {
 };
 
 TEST_F(OssClient, GetsWhatWasPut) {
-  std::string image(300'000, '\x7f');
+  std::string image(150'000, '\x7f');
   client.PutObjectAsync("a b/ü+.png", image, Note());
   EXPECT_EQ(Wait(1), Results{"|"});
   client.GetObjectAsync("a b/ü+.png", "image/resize,m_fixed,w_64,h_64", Note());

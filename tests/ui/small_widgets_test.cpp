@@ -314,7 +314,7 @@ TEST_F(SmallWidgets, FitTheScreen) {
 
 TEST_F(SmallWidgets, MarkersPointToWhatIsOutOfSight) {
   auto* node = Make(R"({"rect": {"size": [1280, 720]}, "ScreenSideUI": {}, "children": [
-    {"name": "ButtonArea", "rect": {"anchor": "BottomRight", "size": [400, 200]}},
+    {"name": "Taken", "rect": {"fill": 0}, "children": [{"name": "Buttons", "rect": {"anchor": "BottomRight", "size": [400, 200]}}]},
     {"name": "UI", "rect": {"size": [60, 40]}, "children": [{"name": "Tip", "rect": {}}]}]})");
   auto marker = node->Child("UI");
   auto* exit = new Node("Exit");

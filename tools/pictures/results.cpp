@@ -65,3 +65,8 @@ PICTURE(ResultSolo) { Show({.type = GameCompleteType::Solo}); }
 PICTURE(ResultRelay) { Show({.type = GameCompleteType::GuildInTurn, .players = 10}); }
 PICTURE(ResultRoyale) { Show({.type = GameCompleteType::Chiji}); }
 PICTURE(ResultBoss) { Show({.type = GameCompleteType::Boss, .players = 3}); }
+PICTURE(ResultDetails) {
+  Show({.players = 10});
+  Click("DataBtn");
+  RunFor(1);
+}

@@ -116,3 +116,4 @@ PICTURE(NiuDanRewardPanel) {
   OpenChests(5003, 10, kTen);
   RunFor(7);
 }
+PICTURE(NiuDanRewardPanelSingle) { OpenChests(5003, 1, {4006}); }

@@ -29,6 +29,7 @@ void PlayerDetailPanel::SwitchToPanel(std::string_view panelName) {
 }
 
 void PlayerDetailPanel::Enabled() {
+  // The player can tie another login to his account (OnBind), and then other buttons are of use.
   MyEventManager::OnBind.Add(this, &PlayerDetailPanel::RefreshButton);
   MyEventManager::OnTitleChanged.Add(this, &PlayerDetailPanel::RefreshTitleImage);
   MeManager::Instance()->OnPlayerUpdate.Add(this, &PlayerDetailPanel::RefreshTitleImage);
@@ -36,6 +37,7 @@ void PlayerDetailPanel::Enabled() {
   RefreshTitleImage();
 }
 
+// Shows the buttons for logging out and for the publisher's account, as far as they are of use.
 void PlayerDetailPanel::RefreshButton() {
   auto& account = MeManager::Instance()->AccountData;
   bool isPublishersEdition = SDKUtils::IsOrvell();

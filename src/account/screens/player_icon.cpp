@@ -50,17 +50,16 @@ void RemoteIcon::ClearIconTexture() {
   Icon().texture = nullptr;
 }
 
-static Ref<Sprite> FigureIn(int32_t look, bool cheers) {
+Ref<Sprite> HeroFigureIn(int32_t look, bool cheers) {
   // A server may know newer looks than this client, or tell none.
   bool isKnown = ResourceManager::GetSpriteNamesFromAtlas("team").contains(Format("team/{0}", look));
   return ResourceManager::LoadSprite(
       Format("team/{0}{1}", isKnown ? look : Const::DEF_CHARACTER_ID, cheers ? "_cheers" : ""));
 }
 
-Ref<Sprite> MyHeroFigure(bool cheers) { return FigureIn(Me().GetSelectedSkin(Me().CharacterClassId), cheers); }
-
 Ref<Sprite> HeroFigureOf(const GamePlayerInfo& player, bool cheers) {
-  return player.PlayerId == Me().Id ? MyHeroFigure(cheers) : FigureIn(player.CharacterClassId, cheers);
+  bool isMe = player.PlayerId == Me().Id;
+  return HeroFigureIn(isMe ? Me().GetSelectedSkin(Me().CharacterClassId) : player.CharacterClassId, cheers);
 }
 
 void PlayerIcon::Created() {

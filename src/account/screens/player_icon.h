@@ -48,9 +48,9 @@ class PlayerIcon : public Component {
   Text myIcon, myOverrideName;
 };
 
-// The sprite of a whole hero in the look that the player wears in the lobby.
+// The sprite of a whole hero: in this look, or in the one that the player wears in the lobby.
+Ref<Sprite> HeroFigureIn(int32_t look, bool cheers);
 Ref<Sprite> HeroFigureOf(const GamePlayerInfo& player, bool cheers);
-Ref<Sprite> MyHeroFigure(bool cheers);
 
 // The player's own head, which follows his record.
 class MainPlayerIcon : public PlayerUIBase {

@@ -8,7 +8,7 @@
 namespace {
 
 // Starts an action that the server's reply has brought. The character may have left the match by now.
-void Run(const Weak<MyCharacter>& character, const Ref<ActionEntity>& action) {
+void StartAction(const Weak<MyCharacter>& character, const Ref<ActionEntity>& action) {
   if (character) character->myActionAgent->DoAction(action);
 }
 
@@ -37,8 +37,8 @@ void OperCatchCharacter::DoOperation(MyCharacter& character, Callback<void(const
   GameNetUtils::GameRPC(ReqType::GAME_CATCH_CHARACTER, request, IgnoreError,
                         [=, caught = Weak(&character)](const CatchCharacterResponse& rep) {
                           // The reply brings what both do now: the player's character holds, and the other one is held.
-                          Run(MeManager::MainCharacter(), rep.CatchAction);
-                          Run(caught, rep.CatchedAction);
+                          StartAction(MeManager::MainCharacter(), rep.CatchAction);
+                          StartAction(caught, rep.CatchedAction);
                           callback(rep);
                         });
 }
@@ -56,7 +56,7 @@ void OperFall::DoOperation(const GameEntity* source, Callback<void(const ActionR
   // Who falls without being thrown counts as his own thrower.
   request->ThrowCharacterID = source ? source->Id : MeManager::MainCharacterEntity()->Id;
   GameNetUtils::GameRPC(ReqType::GAME_FALL, request, IgnoreError, [=](const ActionResponse& rep) {
-    Run(MeManager::MainCharacter(), rep.Action);
+    StartAction(MeManager::MainCharacter(), rep.Action);
     callback(rep);
   });
 }

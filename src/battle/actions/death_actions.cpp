@@ -21,14 +21,14 @@ EffectHandle DeathEffects(const Record& record, Node* victim, bool isNew) {
 }  // namespace
 
 void DieAction::StartImpl() {
-  if (!myRestored) AwardAnger();
+  if (!myRestored) AwardAnger();  // otherwise he had died before this client received him
   PlayDeath();
   ObjectNode()->SetParent(nullptr);  // Whatever carried the character goes on without him.
   BlockMovement(myCharacter);
   myEffect = DeathEffects(*myDieEntity, ObjectNode(), /*isNew=*/!myRestored);
   // A body that takes the place of this one must fall, too.
   myCharacter->myBodyAgent->OnBodyChanged.Add(this, [this](auto&&...) {
-    if (!IsEnd()) PlayDeath();  // EndImpl changes the body, too, but that one shall stand.
+    if (!IsEnd()) PlayDeath();  // The body that EndImpl brings shall stand.
   });
   auto* killer = FindObject(myDieEntity->SourceInfo.Id);
   // The character tells his own bars and marks, and the match tells what follows all of its characters.

@@ -115,6 +115,7 @@ bool RoofHideAction::IsUnderRoof(const CharacterEntity& character, int32_t roofI
                                        [=](auto* action) { return action->myAction->RoofId == roofId; });
 }
 
+// All other characters under this roof.
 List<Ref<CharacterEntity>> RoofHideAction::GetUnderRoof(int32_t roofId) const {
   List<Ref<CharacterEntity>> others;
   if (auto& game = MeManager::MainGame()) {
@@ -144,7 +145,8 @@ void GrassHideAction::Release() {
   myCharacter->SetCircleNodeVisible(true, CircleNodeVisibleFlag::GRASS);
 }
 
-// The same for grass that is a cell of the ground, and no object.
+// The character has gone into grass that is a cell of the ground, and no object. The shadow at his feet would give him
+// away.
 void GridTerrainGrassHideAction::StartImpl() {
   auto& terrain = MeManager::MainGame()->GridTerrain;
   if (terrain) myGrass = terrain->GetTerrain(myGrassHideActionEntity->Grid).As<GridTerrainGrassEntity>();
@@ -153,6 +155,7 @@ void GridTerrainGrassHideAction::StartImpl() {
   myCharacter->SetCircleNodeVisible(false, CircleNodeVisibleFlag::GRASS);
 }
 
+// All see the character again, unless other grass hides him.
 void GridTerrainGrassHideAction::Release() {
   if (!myGrass) return;
   myGrass->Leave(myCharacter->myCharacterEntity());

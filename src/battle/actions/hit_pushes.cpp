@@ -163,7 +163,7 @@ static void MsgCostEnergy(Game& game, const CostEnergyMsg& msg) {
 }
 GAME_PUSH(GAME_COST_ENERGY, MsgCostEnergy)
 
-// A shield has taken damage. `SourceId` is who has the shield.
+// A shield has taken damage. It is an action of the object `SourceId`.
 static void MsgGameFilterDamage(Game&, const FilterDamageMsg& msg) {
   auto* agent = ActionAgentOf(FindObject(msg.SourceId));
   auto action = agent ? agent->GetActionByCookie(msg.ActionCookie) : nullptr;

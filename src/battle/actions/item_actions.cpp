@@ -16,7 +16,7 @@ void PlaceScaled(MyGameObject& object, const Pose& pose) {
 // Puts an item where its flight begins, and plays the effect of that flight. Without a skill that has caused the flight
 // there is no effect, and the result stands for a run that was never started.
 template <class Record>
-TriggerRun SetOff(MyGameObject& object, const Record& record) {
+TriggerRun BeginFlight(MyGameObject& object, const Record& record) {
   PlaceScaled(object, {record.StartPos, record.StartRot, Vector3{1, 1, 1} * record.StartScale});
   auto* skill = FindObject(record.SkillId);
   return skill ? TriggerManager::ExecuteTrigger(record.EffectID, /*source=*/object.node, /*target=*/object.node,
@@ -25,7 +25,7 @@ TriggerRun SetOff(MyGameObject& object, const Record& record) {
 }
 
 // Puts an object down where the end of its action says. With an effect for it, the object hops there.
-void PutOut(MyGameObject& object, const PosActionEndInfo& place, bool hop) {
+void PutDown(MyGameObject& object, const PosActionEndInfo& place, bool hop) {
   object.SetRotation(place.Rot);
   if (!hop || !PlayHopTo(*object.node, {place.Pos, place.Rot}).WasStarted()) object.DoSetPosition(place.Pos);
 }
@@ -77,7 +77,7 @@ void AccessoryWearedAction::Detach(bool isBreak) {
   myAccessory->DoTakeOff();
   myEffect.End();
   if (myCharacter) Place(*ObjectNode(), PoseOf(*myCharacter->node));
-  if (auto endPose = EndPose()) PutOut(*myObject, *endPose, myAccessory->myUseDefaultDropEffect);
+  if (auto endPose = EndPose()) PutDown(*myObject, *endPose, myAccessory->myUseDefaultDropEffect);
   EndPartnerAction(myCharacter.get(), myWearedActionEntity->WearCookie, isBreak);
 }
 
@@ -85,7 +85,7 @@ void AccessoryWearedAction::Detach(bool isBreak) {
 
 void ItemMoveAction::StartImpl() {
   myRelativeObj = FindObject(myMoveAction->RelativeId);
-  myEffect = SetOff(*myObject, *myMoveAction);
+  myEffect = BeginFlight(*myObject, *myMoveAction);
   GetTargetPos();  // notes the target's place, in case that it goes
 }
 
@@ -120,7 +120,7 @@ void ItemMoveAction::UpdateImpl() {
   myShouldEnd = (target - pose.pos).LengthSquared() < kArrived;
 }
 
-void ItemTrackAction::StartImpl() { myEffect = SetOff(*myObject, *myTrackAction); }
+void ItemTrackAction::StartImpl() { myEffect = BeginFlight(*myObject, *myTrackAction); }
 void ItemTrackAction::UpdateImpl() {
   PathPose pose = PoseAt(*myTrackAction, SecondsSinceStart());
   PlaceScaled(*myObject, pose);
@@ -189,7 +189,7 @@ void InBagAction::EndImpl(bool, BaseAction*) {
   SetShown(true);
   ObjectNode()->SetParent(nullptr, /*keepWorld=*/false);
   if (myCharacter) myObject->DoSetPosition(myCharacter->node->Position());
-  if (auto endPose = EndPose()) PutOut(*myObject, *endPose, /*hop=*/true);
+  if (auto endPose = EndPose()) PutDown(*myObject, *endPose, /*hop=*/true);
 }
 
 // The item is no longer in the bag, and its owner loses what it gave him there.

@@ -67,6 +67,7 @@ void SlideAction::StartImpl() {
   auto& record = myEntity.To<SlideActionEntity>();
   // The player's own slide has begun when he let go of the stick.
   if (record.UserMove && IsSteered(myCharacter)) return;
+  // At first it is as fast as NSpd along NDir, and Dec slows it down.
   myCharacter->myMoveAgent->Slide(record.StartPos, record.NDir * record.NSpd, record.Dec);
 }
 

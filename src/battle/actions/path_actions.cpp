@@ -258,7 +258,7 @@ void FallAction::Release() {
   if (auto camera = FollowCameraController::Instance(); camera && myPausedCamera) camera->Pause = false;
 }
 
-// Does this to all that is drawn of a falling character or weapon. Other things keep their shadow.
+// Changes how a falling character or weapon is drawn. Other things stay as they are.
 void FallAction::ForRenderers(void (*change)(Renderer&)) {
   if (!myCharacter && !dynamic_cast<Weapon*>(myObject.get())) return;
   for (auto& renderer : myObject->myRenderers)
@@ -325,7 +325,7 @@ void LinearFlyAction::UpdatePos(const Vector3&, const Ref<ActionEntity>& action)
   record.Length = next.Length;
   record.RelativeStartTime = next.RelativeStartTime;
   record.Pos = next.Pos;
-  myDist = 0;  // As at the start, the way that the next line makes up for isn't counted.
+  myDist = 0;  // It doesn't count how far he has flown since the transfer, which the next line makes up for.
   myCharacter->SetPosition(record.Pos + myDir * (SecondsSinceStart() * record.Speed));
 }
 

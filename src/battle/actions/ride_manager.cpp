@@ -28,15 +28,15 @@ void RideManager::SetMounts(const Ref<GameIntArrayResponse>& mounts) {
   for (int32_t id : mounts->Val) {
     auto* mount = FindObject<MyCharacter>(id);
     if (!mount || AmountList.contains(mount)) continue;
-    Watch(*mount);
+    WatchMount(*mount);
     if (CanBeenRide(*mount)) UsableAmountSet.push_back(mount);
   }
   OnUsableAmountUpdate();
 }
 
 // A mount has come within reach. Whether it can be ridden depends on what it does. The server may name a mount again;
-// the listeners then replace those that this has there already.
-void RideManager::Watch(MyCharacter& character) {
+// the listeners then replace the earlier ones.
+void RideManager::WatchMount(MyCharacter& character) {
   if (!AmountList.contains(&character)) AmountList.push_back(&character);
   character.myActionAgent->OnActionStateChanged.Add(this, &RideManager::MyActionAgent_OnActionStateChanged);
   character.OnBeforeRemove.Add(this, [this, &character](auto&&) { RemoveMount(&character); });
@@ -50,7 +50,7 @@ bool RideManager::CanBeenRide(MyCharacter& character) {
 
 void RideManager::AddMount(MyCharacter* character) {
   if (!character) return;
-  Watch(*character);
+  WatchMount(*character);
   UpdateCanRide(*character);
 }
 

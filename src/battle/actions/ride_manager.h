@@ -27,6 +27,6 @@ class RideManager : public SceneInstance<RideManager> {
 
  private:
   void SetMounts(const Ref<GameIntArrayResponse>& mounts);
-  void Watch(MyCharacter& character);
+  void WatchMount(MyCharacter& character);
   void MyActionAgent_OnActionStateChanged(Node* mount);
 };

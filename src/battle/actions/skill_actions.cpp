@@ -82,7 +82,7 @@ void SkillAction::UpdateImpl() {
 
 void SkillAction::EndImpl(bool isBreak, BaseAction*) {
   if (mySkillInfo) {
-    if (!GoesOn()) {
+    if (!IsRestarting()) {
       // The character's own skill cools down even if it is broken off at once. EndWeaponSkill sees to that of a weapon.
       if (myWeaponId < 1) myCharacter->DoCd(GetSkillID());
       EndScenario(isBreak);
@@ -98,9 +98,9 @@ void SkillAction::ClearOnDestroy() {
   EndWeaponSkill(/*isBreak=*/true);
 }
 
-// Whether the action ends only because its agent is being refreshed, and starts it again. The agent has no handler
-// meanwhile.
-bool SkillAction::GoesOn() const { return !myActionAgent->myHandler; }
+// Whether the action ends only because its agent starts all actions anew (ActionAgent::RefreshActions). The agent has
+// no handler meanwhile.
+bool SkillAction::IsRestarting() const { return !myActionAgent->myHandler; }
 
 // Tells the skill in the scene that its action is over.
 void SkillAction::EndScenario(bool isBreak) {
@@ -112,7 +112,7 @@ void SkillAction::EndWeaponSkill(bool isBreak) {
   auto* weapon = FindObject<Weapon>(myWeaponId);
   if (!weapon) return;
   bool windsUp = SecondsSinceStart() <= mySkillInfo->IntonateLength;
-  if (!GoesOn() && !(isBreak && windsUp)) weapon->DoCd(mySkillInfo->Cd);
+  if (!IsRestarting() && !(isBreak && windsUp)) weapon->DoCd(mySkillInfo->Cd);
   weapon->OnSkillEnd(*this, isBreak);
 }
 

@@ -30,7 +30,7 @@ class SkillAction : public CharacterAction, public IStopAngerAction {
   void PlayVoice();
   void EndScenario(bool isBreak);
   void EndWeaponSkill(bool isBreak);
-  bool GoesOn() const;
+  bool IsRestarting() const;
   float myMainActionLength = 0;  // 0 once it is over
 };
 

@@ -359,7 +359,7 @@ void AttachAction::UpdateImpl() {
 void AttachAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
   LandAtEnd(*myCharacter, EndPose());
-  // The extra action began with this one.
+  // Another action began with this one, and ends with it.
   myActionAgent->EndActionByCookie(myAttachEntity->ExtraActionCookie, /*isBreak=*/false);
   myCharacter->SetVisible(true, VisibleFlag::ATTACH);
   AllowMovement(myCharacter);

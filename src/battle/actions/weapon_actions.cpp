@@ -29,10 +29,10 @@ void ArmWeaponAction::StartImpl() {
   myCharacter->DoPickWeaponTrigger();  // the effect that the weapon gives to whoever holds it
 }
 
-// Unlike those of a spare or an aimed weapon, this doesn't end the weapon's own action: that one ends this.
+// The character lets go of the weapon. The weapon has an action of its own (WeaponArmedAction), which ends this one.
 void ArmWeaponAction::EndImpl(bool, BaseAction*) {
   auto& entity = *myCharacter->myCharacterEntity();
-  // Otherwise the character holds another weapon by now.
+  // The character may hold another weapon by now, which stays in his hand.
   if (entity.Weapon == myArmWeaponActionEntity->WeaponId || !myCharacter->myEquipAgent->myWeapon) {
     entity.Weapon = -1;  // none
     myCharacter->myEquipAgent->SetWeapon(nullptr);
@@ -74,7 +74,7 @@ void AimAction::EndImpl(bool, BaseAction*) {
 void AimAction::Release() { EndPartnerAction(myWeapon.get(), MyActionType::WeaponAim); }
 
 // Turns the character, and plays the effect. If `effectId` is 0, the one that all throws share is played.
-void WeaponReleaseAction::PlayRelease(const Quaternion& rot, int32_t effectId) {
+void WeaponReleaseAction::TurnAndPlayEffect(const Quaternion& rot, int32_t effectId) {
   myCharacter->myMoveAgent->SetRotation(rot);
   if (effectId > 0)
     PlayEffect(effectId, /*fastForward=*/SecondsSinceStart());
@@ -89,13 +89,13 @@ void WeaponReleaseAction::EndImpl(bool, BaseAction*) { myCharacter->myMoveAgent-
 void PutdownWeaponAction::StartImpl() {
   TimedAction::StartImpl();
   auto& record = myEntity.To<PutdownWeaponActionEntity>();
-  PlayRelease(record.Rot, record.EffectID);
+  TurnAndPlayEffect(record.Rot, record.EffectID);
 }
 
 void ThrowWeaponAction::StartImpl() {
   TimedAction::StartImpl();
   myCharacter->myAnimationController->OnThrow(myThrowEntity->ThrowAnimation, /*layer=*/0);
-  PlayRelease(myThrowEntity->Rot, myThrowEntity->EffectID);
+  TurnAndPlayEffect(myThrowEntity->Rot, myThrowEntity->EffectID);
   if (auto weapon = myCharacter->myEquipAgent->myWeapon) weapon->OnThrow(*this);
 }
 

@@ -50,7 +50,7 @@ class AimAction : public CharacterAction {
 // The base of putting down a weapon and of throwing it.
 class WeaponReleaseAction : public TimedAction {
  protected:
-  void PlayRelease(const Quaternion& rot, int32_t effectId);
+  void TurnAndPlayEffect(const Quaternion& rot, int32_t effectId);
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
 };
 class PutdownWeaponAction : public WeaponReleaseAction {

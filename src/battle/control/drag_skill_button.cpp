@@ -8,10 +8,10 @@ REGISTER_COMPONENT(DragSkillButton)
 REGISTER_COMPONENT(SkillBtnJoyStick)
 
 // Whether a press has moved further than the threshold, which is in pixels, squared.
-bool DragSkillButton::IsDraging(const PointerEvent* data, float dragThreshold) {
+bool DragSkillButton::IsDraging(const PointerEvent* data, float squaredThreshold) {
   if (!data) return false;
   auto drag = data->position - data->pressPosition;
-  return dragThreshold < drag.x * drag.x + drag.y * drag.y;
+  return squaredThreshold < drag.x * drag.x + drag.y * drag.y;
 }
 
 void DragSkillButton::OnPointerDown(PointerEvent& event) {
@@ -36,8 +36,9 @@ void DragSkillButton::OnDrag(PointerEvent& event) {
   if (!IsDown()) return;
   // Phones have more pixels than a small screen, but they lie closer together. So a thumb slips over more of them.
   float morePixels = std::max(1.f, Canvas::PixelsPerUnit());
+  float squaredThreshold = myDragThreshold * morePixels * morePixels;  // in pixels, squared
   // A press that has become a drag stays one, even if the finger comes back.
-  if (!IsDrag && !IsDraging(&event, myDragThreshold * morePixels * morePixels)) return;
+  if (!IsDrag && !IsDraging(&event, squaredThreshold)) return;
   IsDrag = true;
   if (mySkillJoyStick) mySkillJoyStick->OnDrag(event);
   if (myCancelSkillRegion) myCancelSkillRegion->OnDrag(event);

@@ -37,7 +37,7 @@ class DragSkillButton : public DownUpButton, public IDragHandler {
   Event<Node*, PointerEvent&> OnButtonDrag;
   Event<> OnButtonDragEnd;
 
-  static bool IsDraging(const PointerEvent* data, float dragThreshold);
+  static bool IsDraging(const PointerEvent* data, float squaredThreshold);
   void OnPointerDown(PointerEvent& event) override;
   void OnPointerUp(PointerEvent& event) override;
   void OnPotentialDrag(PointerEvent& event) override {

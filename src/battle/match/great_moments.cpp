@@ -1,9 +1,12 @@
 // Turns the camera to what decides a match: both sides while the count-down runs, the bomb as it goes off, and the last
-// knock-out of a round or match, which is seen in slow motion.
+// knock-out of a round or match, which is seen in slow motion. A player who is out early sees the others fight on, and
+// in the end the winner.
 
+#include "battle/actions/action_agent.h"
 #include "battle/match/my_game.h"
 #include "battle/objects/items.h"
 #include "battle/objects/my_character.h"
+#include "battle_ui/hud/game_ui.h"
 #include "battle_ui/hud/game_ui_root.h"
 #include "battle_ui/hud_utils.h"
 #include "core/math_utils.h"
@@ -21,6 +24,9 @@ class GreatMoments : public GameUIBase {
   Routine ShowExplosion(Vector3 site);
   Routine ShowLastKnockout(Weak<Node> fallen);
   void ShowIfJustFallen();  // shows the last knock-out if it has decided the round or match that ends now
+  void ShowEndOfMatch();    // the same, for the end of the match
+  Routine LookOn();
+  void ShowWinner(int32_t winFaction);
   void StopShowing();
   void TakeCamera();
   void TurnCameraTo(const Weak<Node>& node);
@@ -36,7 +42,7 @@ class GreatMoments : public GameUIBase {
 
   Weak<Node> myGoSign, myRoundSign;
   int32_t myRound = 0;  // from 1
-  RoutineSlot myShowing;
+  RoutineSlot myShowing, myLookingOn;
   Weak<Node> myLastFallen;
   double myLastFallTime = 0;  // on the clock of real time
 };
@@ -62,7 +68,13 @@ void GreatMoments::Init() {
   } else if (!hasRounds) {
     // With HasWait the players run about before the start, too, so nobody waits for a "Go!".
     if (!game.Info()->HasWait) game.OnGameStart.Add(this, &GreatMoments::SayGo);
-    game.OnGameComplete.Add(this, [this](int32_t) { ShowIfJustFallen(); });
+    game.OnGameComplete.Add(this, [this](int32_t) { ShowEndOfMatch(); });
+  }
+  if (game.Info()->CompleteType == GameCompleteType::Chiji) {  // The last side wins.
+    game.OnGameComplete.Add(this, [this](int32_t winFaction) {
+      if (winFaction < 0) Run(myLookingOn, LookOn());
+    });
+    game.OnWinnerKnown.Add(this, &GreatMoments::ShowWinner);
   }
 
   game.OnCharacterDie.Add(this, [this](MyCharacter* character, SceneObject*) {
@@ -226,6 +238,12 @@ void GreatMoments::ShowIfJustFallen() {
   Run(myShowing, ShowLastKnockout(fallen));
 }
 
+// The result comes over another link than the last knock-out, and may be a little faster.
+void GreatMoments::ShowEndOfMatch() {
+  constexpr float kTimeForKnockout = 0.1f;  // seconds
+  After(kTimeForKnockout, [this] { ShowIfJustFallen(); });
+}
+
 Routine GreatMoments::ShowLastKnockout(Weak<Node> fallen) {
   constexpr float kSlowness = 0.3f;  // the game's speed meanwhile; 1 is the usual one
   constexpr float kShown = 1.1f;     // seconds of real time
@@ -247,4 +265,32 @@ Routine GreatMoments::ShowLastKnockout(Weak<Node> fallen) {
   bool isStillWanted = camera.myTempSetting.has_value();
   GiveCameraBack();
   if (isStillWanted) camera.myTempSetting = settingOfMode;
+}
+
+// ---- for a player who is out early
+
+// The player sees the hero who stands nearest to his fall, mostly the one who has beaten him. When that hero falls as
+// well, the player sees the next one. So in the end he sees the last fight.
+Routine GreatMoments::LookOn() {
+  constexpr float kTimeToSeeFall = 1.5f;  // seconds
+  auto& camera = *FollowCameraController::Instance();
+  auto needsAnother = [&] {  // Nobody is watched yet, or the watched hero has fallen or is out of the player's view.
+    auto hero = camera.myObserve ? camera.myObserve->Get<MyCharacter>() : nullptr;
+    return !hero || hero->myActionAgent->IsCurrentDie();
+  };
+  for (;;) {
+    co_await Until(needsAnother);
+    co_await Seconds(kTimeToSeeFall);
+    LookAtNearest(camera.FollowObj(), /*faction=*/-1);
+  }
+}
+
+void GreatMoments::ShowWinner(int32_t winFaction) {
+  myLookingOn.Stop();
+  StopShowing();
+  auto& camera = *FollowCameraController::Instance();
+  LookAtNearest(camera.FollowObj(), winFaction);
+  ShowJoyAndGrief(winFaction);
+  camera.myTempSetting.reset();  // The end of the match has moved the camera back. Now it comes nearer again.
+  ShowEndOfMatch();
 }

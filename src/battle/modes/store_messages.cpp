@@ -64,7 +64,7 @@ static void MsgEnterStore(Game&, const StoreMenuMsg& msg) {
   // (MsgEnableStore).
   if (!store->myStoreEntity()->Enable) return;
   ShowShopBtn(true);
-  store->EnterStore();  // Its keeper turns to the player, and may greet him.
+  store->EnterStore();  // It may greet the player.
 }
 GAME_PUSH(GAME_ENTER_STORE, MsgEnterStore)
 

@@ -151,8 +151,8 @@ void ManualStore::DoStart() {
     myRenderer->materials = faction == MeManager::Faction() ? myFriendMats : myEnermyMats;
 }
 
-// The player's own character has come in; others aren't noticed. The store's keeper turns to him, and sometimes says
-// something.
+// The player's own character has come in; others aren't noticed. The store may turn to him, and sometimes greets
+// him.
 void ManualStore::EnterStore() {
   auto character = MeManager::MainCharacter();
   if (myFollowRot && character && !MeManager::Instance()->IsObserve && !myFollow.IsRunning())
@@ -174,7 +174,7 @@ void ManualStore::LeaveStore() {
 void ManualStore::StartFollow(Weak<Node> target) { Run(myFollow, Follow(target)); }
 void ManualStore::StopFollow() { myFollow.Stop(); }
 
-// Keeps the store's keeper turned to the target. Each frame makes a fifth of the turn that is left.
+// Keeps the store turned to the target. Each frame makes a fifth of the turn that is left.
 Routine ManualStore::Follow(Weak<Node> target) {
   for (; target; co_await NextFrame()) {
     Vector3 toTarget = target->Position() - node->Position();

@@ -70,7 +70,7 @@ class ManualStore : public Store {
   Ref<ManualStoreEntity> myStoreEntity() const { return myEntity.As<ManualStoreEntity>(); }
   void EnterStore();
   void LeaveStore();
-  void StartFollow(Weak<Node> target);  // turns the store's keeper towards the target until StopFollow
+  void StartFollow(Weak<Node> target);  // keeps the store turned to the target until StopFollow
   void StopFollow();
   void DoStart() override;
   COMPONENT(ManualStore, Store, myFollowRot, mySpeek, myRobotSpeekPrefix, myRobotSpeekStartIndex, myRobotSpeekMaxIndex,

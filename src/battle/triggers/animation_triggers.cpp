@@ -257,7 +257,7 @@ struct AnimationAssistDirTrigger : BaseTrigger {
   List<Vector3> SupportDir = {{0, 0, 1}, {0, 0, -1}, {1, 0, 0},  {-1, 0, 0},
                               {1, 0, 1}, {-1, 0, 1}, {1, 0, -1}, {-1, 0, -1}};
   List<Text> myAnimationNames = {"dao_F", "dao_B", "dao_R", "dao_L", "dao_FR", "dao_FL", "dao_BR", "dao_BL"};
-  bool myMutex = true;  // as in StatePlayer
+  bool myMutex = true;  // A source has only one effect with this at a time: the next one ends it.
   struct {
     Weak<Animator> animator;
   } run;
@@ -268,7 +268,8 @@ struct AnimationAssistDirTrigger : BaseTrigger {
 REGISTER_COMPONENT(AnimationAssistDirTrigger)
 
 void AnimationAssistDirTrigger::OnTriggerStart() {
-  if (myMutex) EndOthersOnSource(ClassOf<AnimationTrigger>());  // as in AnimationDurationTrigger
+  // All kinds that play a state count as an AnimationTrigger here, so that each of them ends the one before.
+  if (myMutex) EndOthersOnSource(ClassOf<AnimationTrigger>());
   auto assistant = TriggerKit::Assistant(*this);
   if (auto object = TriggerKit::Get<IAnimatorObject>(assistant)) run.animator = object->GetAnimator();
   if (!KeepRunningIf(bool(run.animator))) return;

@@ -482,7 +482,7 @@ struct AttachObjectAroundTrigger : BaseTrigger {
   void OnTriggerStart() override;
   void EachFrame() override;
   void OnTriggerEnd() override;
-  void Spread(int32_t count, float range, bool bothEnds);
+  void SpreadCopies(int32_t count, float range, bool bothEnds);
   TRIGGER(AttachObjectAroundTrigger, BaseTrigger, myPrefab, myBaseCount, myMaxCount, myBaseRotRange, myCountScale,
           myCountScaleBase, myRotRangeScale, myRotRangeScaleBase, myOffset, myMaxTime, myScale, myAttachFinishParam)
 };
@@ -490,7 +490,7 @@ REGISTER_COMPONENT(AttachObjectAroundTrigger)
 
 void AttachObjectAroundTrigger::OnTriggerStart() {
   if (!KeepRunningIf(bool(myPrefab))) return;
-  Spread(myBaseCount, myBaseRotRange, /*bothEnds=*/false);
+  SpreadCopies(myBaseCount, myBaseRotRange, /*bothEnds=*/false);
   // An earlier ring may have left the flag that says that it was closed. This takes it away.
   TriggerManager::Instance()->FetchGlobalParam(mySource(), myAttachFinishParam);
   run.grows = true;
@@ -498,7 +498,7 @@ void AttachObjectAroundTrigger::OnTriggerStart() {
 
 // Places the copies evenly on an arc of `range` degrees, from end to end: at 360 the last one stands where the first
 // one does. `bothEnds`: new copies are added at both ends in turn.
-void AttachObjectAroundTrigger::Spread(int32_t count, float range, bool bothEnds) {
+void AttachObjectAroundTrigger::SpreadCopies(int32_t count, float range, bool bothEnds) {
   for (int32_t added = 0; run.copies.Count() < count; ++added) {
     if (myPoolList.empty()) myPoolList.push_back(myPrefab->Copy(node));
     auto copy = myPoolList.back();
@@ -532,7 +532,7 @@ void AttachObjectAroundTrigger::EachFrame() {
 
   // A larger arc alone moves nothing: the copies spread over it when the next ones come.
   if (int32_t wantedCount = std::min(myMaxCount, ClampTo<int32_t>(count)); wantedCount > run.copies.Count())
-    Spread(wantedCount, range, /*bothEnds=*/true);
+    SpreadCopies(wantedCount, range, /*bothEnds=*/true);
   run.grows = range < 360;
   // This flag tells the source's other effects that the ring is closed (BoolParamTrigger).
   if (!run.grows) TriggerManager::Instance()->AddGlobalParam(mySource(), myAttachFinishParam, /*value=*/true);

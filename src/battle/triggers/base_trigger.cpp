@@ -55,7 +55,7 @@ void TriggerInfo::EndAndDestroy(bool immediate) {
 
 // The run is over. Its instance goes back to the pool of the manager, which is only missing while the scene closes.
 void TriggerInfo::DoEndAndDestroy() {
-  LeaveSource();
+  StopWatchingSource();
   for (auto* trigger : myTriggers) trigger->OnTriggerEndBase();  // This catches its own errors, unlike a fade-out.
   myRunNumber = 0;  // Whoever holds this run reads it as over from now on, also the listeners that are called next.
   OnDestroyEvent(*this);
@@ -75,7 +75,7 @@ void TriggerInfo::EndBySource() {
   if (mySourceObj) mySourceObj->OnDestroyEvent.Add(this, [this](auto&&...) { EndAndDestroy(/*immediate=*/true); });
 }
 
-void TriggerInfo::LeaveSource() {
+void TriggerInfo::StopWatchingSource() {
   if (mySourceObj) mySourceObj->OnDestroyEvent.RemoveAll(this);
   mySourceObj = nullptr;
 }
@@ -99,7 +99,7 @@ void TriggerInfo::Replay() {
   // Set first, as the triggers may ask for both while they end.
   myEnd = true;
   myEndImmediate = true;
-  LeaveSource();
+  StopWatchingSource();
   for (auto* trigger : myTriggers) trigger->OnTriggerEndBase();
   node->SetActive(false);  // Begin switches the node on again, and all that lies below it starts anew.
   OnTriggerResetBase();
@@ -126,7 +126,7 @@ void TriggerInfo::Begin(BaseTrigger* parentTrigger, float fastForward) {
 // The node goes. If its run hasn't ended yet, as when the scene is closed, it ends now, without a fade-out.
 void TriggerInfo::Destroyed() {
   myEnd = true;
-  LeaveSource();
+  StopWatchingSource();
   for (auto* trigger : myTriggers) trigger->OnTriggerEndBase();
   myRunNumber = 0;  // no run
 }
@@ -224,24 +224,24 @@ BaseTrigger* BaseTrigger::OwnParent() const {
   return parent && parent->Info().CurrentRun() == Info().ParentRun ? parent : nullptr;
 }
 
+// Makes this the only trigger of that kind on the source. An earlier one ends, and undoes its change at once.
 void BaseTrigger::EndOthersOnSource(const ClassInfo& kind) {
   auto manager = TriggerManager::Instance();
-  auto before = manager->GetObjectMutexTrigger(*this, &kind);
-  TriggerRun runBefore = before ? before->Info().CurrentRun() : nullptr;
+  auto earlier = manager->GetObjectMutexTrigger(*this, &kind);
+  TriggerRun earlierRun = earlier ? earlier->Info().CurrentRun() : nullptr;
   mySourceKind = &kind;
-  manager->NotifyStartObjectMutexTrigger(*this, &kind);  // The effect of the trigger before begins to end.
-  // That effect may take a while to fade out, but what the trigger before has changed must be undone now. Its end
-  // leaves this trigger the place that it has taken above. If the effect is over already, its instance may serve
-  // another run, and is left alone.
-  if (runBefore) before->OnTriggerEndBase();
+  manager->NotifyStartObjectMutexTrigger(*this, &kind);  // The effect of the earlier trigger begins to end.
+  // That effect may take a while to fade out, so its trigger is ended here. If the effect is over already, its instance
+  // may serve another run, and is left alone.
+  if (earlierRun) earlier->OnTriggerEndBase();
 }
 
-// Does in the whole scene what EndOthersOnSource does on one source.
+// Makes this the only trigger of that kind in the whole scene, as EndOthersOnSource does on one source.
 void BaseTrigger::EndOthersInScene(const ClassInfo& kind, bool immediate) {
   auto manager = TriggerManager::Instance();
-  auto before = manager->GetMutexTrigger(&kind);
-  TriggerRun runBefore = before ? before->Info().CurrentRun() : nullptr;
+  auto earlier = manager->GetMutexTrigger(&kind);
+  TriggerRun earlierRun = earlier ? earlier->Info().CurrentRun() : nullptr;
   mySceneKind = &kind;
   manager->NotifyStartMutexTrigger(*this, &kind, immediate);
-  if (runBefore) before->OnTriggerEndBase();
+  if (earlierRun) earlier->OnTriggerEndBase();
 }

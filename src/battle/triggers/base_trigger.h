@@ -56,7 +56,7 @@ class TriggerInfo : public Component {
   void SetParentObject(Weak<Node> parent);
   void Begin(BaseTrigger* parentTrigger, float fastForward);
   void DoEndAndDestroy();
-  void LeaveSource();
+  void StopWatchingSource();
   void Replay();
 
   std::vector<BaseTrigger*> myTriggers;  // those of its node

@@ -43,7 +43,7 @@ void EndAfter(BaseTrigger& trigger, float stayTime) {
   trigger.After(stayTime, [&trigger] { trigger.EndAndDestroy(); });
 }
 
-// A recorded track, and the pose in the scene at which it begins.
+// A track is a recorded path, with a pose for each moment. It begins at `origin` in the scene.
 struct PlacedTrack {
   Ptr<const AnimationData> track;
   Pose origin;
@@ -58,7 +58,7 @@ struct PlacedTrack {
     loop = loops;
     return bool(track);
   }
-  float Wrapped(float time) const {
+  float TimeOnTrack(float time) const {
     return loop && track->GetTotalTime() > 0 ? std::fmod(time, track->GetTotalTime()) : time;
   }
   bool IsOver(float time) const { return endTime > 0 && time >= endTime; }
@@ -228,6 +228,7 @@ struct TrackAnimationTrigger : PositionTrigger {
 };
 REGISTER_COMPONENT(TrackAnimationTrigger)
 
+// Lays a recorded path, the track, between two bones, and begins to fly along it.
 void TrackAnimationTrigger::OnTriggerStart() {
   Text name = myAnimationName.empty() ? Param<Text>("track").value_or("") : myAnimationName;
   if (!KeepRunningIf(run.Load(name, myDuration, myLoop))) return;
@@ -279,8 +280,9 @@ void TrackAnimationTrigger::EachFrame() {
   if (run.over) EndAfter(*this, myStayTime);
 }
 
+// Puts the effect to where its track leads after `time` seconds, and turns it.
 void TrackAnimationTrigger::UpdateTransform(float time) {
-  time = run.Wrapped(time);
+  time = run.TimeOnTrack(time);
   Pose sample = run.track->Sample(time);
   // The track may be laid anew in each frame, as its ends move. It then leads to the target in any case, and guns don't
   // make it longer.
@@ -346,7 +348,7 @@ void TrackAnimationUITrigger::EachFrame() {
     run.startTime = TimeManager::GetTime();
   }
   float time = TimeManager::CalcTimeElapsed(run.startTime) * mySpeed * SpeedScale();
-  node->SetLocalPosition(TriggerKit::OffsetPosition(run.origin, run.track->Sample(run.Wrapped(time)).pos));
+  node->SetLocalPosition(TriggerKit::OffsetPosition(run.origin, run.track->Sample(run.TimeOnTrack(time)).pos));
   if (run.IsOver(time)) EndAndDestroy();
 }
 
@@ -366,7 +368,7 @@ struct MultiTrackTrigger : BaseTrigger {
   } run;
   void OnTriggerStart() override;
   void EachFrame() override;
-  void StartOne();
+  void StartNextEffect();
   TRIGGER(MultiTrackTrigger, BaseTrigger, myTriggerId, myBoneName, myOffset, myStartPosRange, myAngleRange,
           myStartIndex, myInterval)
 };
@@ -379,7 +381,7 @@ void MultiTrackTrigger::OnTriggerStart() {
   run.origin = TriggerHelper::GetParentObj(*this, /*attachToSource=*/true, myBoneName);
   run.index = myStartIndex;
   run.interval = myInterval / SpeedScale();
-  StartOne();
+  StartNextEffect();
 }
 
 // Starts an effect whenever another interval is over. A slow frame doesn't delay those that follow.
@@ -388,11 +390,11 @@ void MultiTrackTrigger::EachFrame() {
   run.waited += FrameTime::delta;
   if (run.waited < run.interval) return;
   run.waited -= run.interval;
-  StartOne();
+  StartNextEffect();
 }
 
 // Starts the next effect at a place and in a direction that are drawn by chance, the same on all clients.
-void MultiTrackTrigger::StartOne() {
+void MultiTrackTrigger::StartNextEffect() {
   auto spread = [&](float range) { return run.random.Range(-range, range); };
   Node* skill = myParentSkill()->node;
   // The bone's place or, if there is no object with it, the skill's.
@@ -408,7 +410,7 @@ void MultiTrackTrigger::StartOne() {
                                            TriggerParams::Of({{"pos", origin.pos}, {"rot", origin.rot}}));
 }
 
-// Waves of tracks that come down around the skill's target.
+// Waves of effects that fall around the skill's target, along recorded tracks.
 struct MultiTargetPosTrigger : BaseTrigger {
   List<Weak<Node>> TrackTrigger;
   List<Text> TrackName;
@@ -422,7 +424,7 @@ struct MultiTargetPosTrigger : BaseTrigger {
   } run;
   void OnTriggerStart() override;
   void LateFrame() override;
-  void StartOne(const SkillEntity& skill);
+  void DropEffect(const SkillEntity& skill);
   TRIGGER(MultiTargetPosTrigger, BaseTrigger, TrackTrigger, TrackName, Interval, HitAreaRadius, HitRadius,
           HitRadiusRange, CountPerPeriod, MaxHitRound)
 };
@@ -434,21 +436,21 @@ void MultiTargetPosTrigger::OnTriggerStart() {
   run = {.random = SimpleRandom(ParentSkillEntity()->StartTime()), .startTime = FrameTime::now, .begun = true};
 }
 
-// Every Interval seconds a round of CountPerPeriod tracks comes down, MaxHitRound times.
+// Every Interval seconds a round of CountPerPeriod effects falls, MaxHitRound times.
 void MultiTargetPosTrigger::LateFrame() {
   auto skill = ParentSkillEntity();
   if (!run.begun || !skill || run.round >= MaxHitRound) return;
   if (static_cast<float>(FrameTime::now - run.startTime) * skill->Speed <= Interval * static_cast<float>(run.round))
     return;
   ++run.round;
-  for (int32_t i = 0; i < CountPerPeriod; ++i) StartOne(*skill);
+  for (int32_t i = 0; i < CountPerPeriod; ++i) DropEffect(*skill);
 }
 
-// Lets one track come down somewhere around the skill's target.
-void MultiTargetPosTrigger::StartOne(const SkillEntity& skill) {
+// Lets one effect fall somewhere around the skill's target. Its track is the recorded path along which it flies.
+void MultiTargetPosTrigger::DropEffect(const SkillEntity& skill) {
   float radius = HitAreaRadius * run.random.NextFloat();
   float angle = run.random.NextFloat() * 2 * std::numbers::pi_v<float>;
-  // What comes down is meant for a hit of HitRadius. Some hits are wider, by HitRadiusRange at most.
+  // What falls is meant for a hit of HitRadius. Some hits are wider, by HitRadiusRange at most.
   float scale = HitRadiusRange > 0 ? 1 + run.random.NextFloat() * HitRadiusRange / std::max(kTiny, HitRadius) : 1;
   int32_t index = run.index++;
   // Only places and sizes are alike on all clients. Each client chooses the track itself.

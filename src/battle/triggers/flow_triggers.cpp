@@ -101,25 +101,25 @@ struct DelayBehaviourTrigger : BaseTrigger {
   } run;
   void OnTriggerStart() override;
   void EachFrame() override;
-  void Fire();
+  void EndDelay();
   TRIGGER(DelayBehaviourTrigger, BaseTrigger, myTriggerPrefab, myDelayTime, myAutoDestroy)
 };
 REGISTER_COMPONENT(DelayBehaviourTrigger)
 
 void DelayBehaviourTrigger::OnTriggerStart() {
   if (!myTriggerPrefab) LogUtils::Error("DelayBehaviourTrigger, myTriggerPrefab = null, name = {}", node->name);
-  // After a delay EachFrame does this. Without a template there is nothing to wait for.
-  if (!myTriggerPrefab || myDelayTime == 0) Fire();
+  // Without a template no effect will start, so there is nothing to wait for.
+  if (!myTriggerPrefab || myDelayTime == 0) EndDelay();
 }
 
 void DelayBehaviourTrigger::EachFrame() {
   run.time += DeltaTime();
-  if (!run.triggered && run.time >= myDelayTime) Fire();
+  if (!run.triggered && run.time >= myDelayTime) EndDelay();
 }
 
-// The new effect is as fast as this one, and goes on without it. Only one that has an EndByParentTriggerTrigger needs
-// myAutoDestroy to be off.
-void DelayBehaviourTrigger::Fire() {
+// Starts the other effect, if there is one. It is as fast as this one, and goes on without it: only an effect that has
+// an EndByParentTriggerTrigger needs myAutoDestroy to be off.
+void DelayBehaviourTrigger::EndDelay() {
   run.triggered = true;
   StartChild(myTriggerPrefab, this);
   if (myAutoDestroy) EndAndDestroy();

@@ -226,7 +226,7 @@ REGISTER_COMPONENT(CreateActionShieldHpTrigger)
 
 void CreateActionShieldHpTrigger::OnTriggerStart() {
   auto* actions = TriggerKit::ActionAgentOf(mySource());
-  auto cookie = Param<int32_t>("action_cookie");
+  auto cookie = Param<int32_t>("action_cookie");  // names the protecting status among the source's actions
   if (!actions || !cookie || !GameUIRoot::Instance()) return;
   run.cookie = *cookie;
   if (auto action = actions->GetActionByCookie(*cookie))

@@ -19,7 +19,7 @@ namespace {
 
 // The renderers that the object lists as its own, if it is of one of these kinds. Below the node of a character, say,
 // there is also what he carries, and that must not change with him. Null for other objects: with these, some effects
-// take all that is below the node (ListedOrAll), and others do nothing (Existing).
+// take all that is below the node (RenderersOf), and others do nothing (Existing).
 template <class... Kind>
 const Renderers* OwnRenderers(const Node& object) {
   auto owner = object.Get<MyGameObject>();
@@ -34,9 +34,11 @@ Renderers Existing(const Renderers* listed, bool particles = true) {
   return found;
 }
 
-// The renderers that the object lists; without a list all below its node. `particles`: also those of particle systems.
-Renderers ListedOrAll(const Renderers* listed, const Node& object, bool particles) {
-  if (listed) return Existing(listed, particles);
+// All by which the object is drawn. If it is of one of these kinds, that is what it lists as its own; otherwise it is
+// all below its node. `particles`: also those of particle systems.
+template <class... Kind>
+Renderers RenderersOf(const Node& object, bool particles) {
+  if (auto* own = OwnRenderers<Kind...>(object)) return Existing(own, particles);
   auto below = object.GetAll<Renderer>();
   Renderers all(below.begin(), below.end());
   return Existing(&all, particles);
@@ -82,8 +84,7 @@ struct AlphaTrigger : ShaderEffectTrigger {
 REGISTER_COMPONENT(AlphaTrigger)
 
 void AlphaTrigger::OnTriggerStart() {
-  ApplyUntilEnd<TransparentObject>(
-      ListedOrAll(OwnRenderers<MyCharacter>(*mySource()), *mySource(), /*particles=*/false));
+  ApplyUntilEnd<TransparentObject>(RenderersOf<MyCharacter>(*mySource(), /*particles=*/false));
 }
 
 // Fades by one frame's step from alpha `from` to `to` or, if run.reversed, back. True once the whole way is done.
@@ -180,12 +181,12 @@ REGISTER_COMPONENT(DissolveTrigger)
 
 void DissolveTrigger::OnTriggerStart() {
   if (myEndBySource) Info().EndBySource();
-  auto* listed = OwnRenderers<MyCharacter>(*mySource());
+  auto renderers = RenderersOf<MyCharacter>(*mySource(), /*particles=*/false);
   // What is no character may say itself which of its renderers count.
-  if (auto object = mySource()->Get<IRendererObject>(); object && !listed) listed = &object->GetRenderers();
+  if (auto object = mySource()->Get<IRendererObject>(); object && !mySourceCharacter())
+    renderers = Existing(&object->GetRenderers(), /*particles=*/false);
   float burntShare = isForward ? 0.f : 1.f;
-  ApplyUntilEnd<DissolveObject>(ListedOrAll(listed, *mySource(), /*particles=*/false), burntShare, myStartAmmount,
-                                myFireColor, myMaterialIndex);
+  ApplyUntilEnd<DissolveObject>(renderers, burntShare, myStartAmmount, myFireColor, myMaterialIndex);
   Run(OnFade());
 }
 
@@ -291,8 +292,8 @@ struct ChangeMaterialTrigger : ReplaceMaterialTrigger {
 REGISTER_COMPONENT(ChangeMaterialTrigger)
 
 void ChangeMaterialTrigger::OnTriggerStart() {
-  if (myMutex) EndOthersOnSource(GetClass());  // The one before gives the source its materials back now.
-  auto renderers = ListedOrAll(OwnRenderers<MyCharacter, Weapon>(*mySource()), *mySource(), /*particles=*/true);
+  if (myMutex) EndOthersOnSource(GetClass());  // An earlier effect gives the source its materials back now.
+  auto renderers = RenderersOf<MyCharacter, Weapon>(*mySource(), /*particles=*/true);
   if (!myForever) return ApplyUntilEnd<ReplaceMatObject>(renderers, myMatId, myMaterial);
   // For good, the list takes the place of all materials, whatever myMatId says.
   for (auto& renderer : renderers) renderer->materials = myMaterial;
@@ -323,7 +324,8 @@ static Ref<Material> BodyMaterial(const Node& owner) {
   return {};
 }
 
-// The parent object is the node of the effect that shows the model. The effect's own source is the character.
+// Gives the model, which is the source, the "body" material of a character: the one on whom the effect runs that shows
+// the model. That effect's node is the parent object.
 void FollowSourceMatTrigger::OnTriggerStart() {
   auto* parent = TriggerKit::Get<TriggerInfo>(myParentObject());
   auto renderer = mySource()->GetBelow<ModelRenderer>();
@@ -348,7 +350,7 @@ struct DisableShadowTrigger : BaseTrigger {
 REGISTER_COMPONENT(DisableShadowTrigger)
 
 void DisableShadowTrigger::OnTriggerStart() {
-  run.renderers = ListedOrAll(OwnRenderers<MyCharacter, Weapon>(*mySource()), *mySource(), /*particles=*/true);
+  run.renderers = RenderersOf<MyCharacter, Weapon>(*mySource(), /*particles=*/true);
   for (auto& renderer : run.renderers) renderer->castShadows = false;
 }
 
@@ -486,7 +488,7 @@ struct EffectColorTrigger : BaseTrigger {
   struct {
     List<Weak<EffectColor>> tints;
   } run;
-  Weak<Node> Tinted() const;
+  Weak<Node> ObjectToTint() const;
   void OnTriggerStart() override;
   void OnTriggerEnd() override;
   TRIGGER(EffectColorTrigger, BaseTrigger, myColor, myFactor, myLayer, myFadeInTime, myFadeOutTime, myTargetString,
@@ -496,7 +498,7 @@ REGISTER_COMPONENT(EffectColorTrigger)
 
 // The object that gets the colour: the source or, for the word "assistant", the object that assists the skill. Null for
 // any other word.
-Weak<Node> EffectColorTrigger::Tinted() const {
+Weak<Node> EffectColorTrigger::ObjectToTint() const {
   if (myTargetString != "assistant") return myTargetString.empty() ? mySource() : nullptr;
   if (!myParentSkill())
     LogUtils::Error("EffectColorTrigger.OnTriggerStart() myParentSkill == null");
@@ -507,9 +509,9 @@ Weak<Node> EffectColorTrigger::Tinted() const {
 }
 
 void EffectColorTrigger::OnTriggerStart() {
-  auto object = Tinted();
+  auto object = ObjectToTint();
   if (!KeepRunningIf(bool(object))) return;
-  for (auto& renderer : ListedOrAll(OwnRenderers<MyCharacter, Weapon>(*object), *object, /*particles=*/false)) {
+  for (auto& renderer : RenderersOf<MyCharacter, Weapon>(*object, /*particles=*/false)) {
     try {  // If one renderer fails, the others are still tinted.
       auto* tint = renderer->node->GetOrAdd<EffectColor>();
       if (!tint->mySco) {  // No other effect tints the renderer now, so this one decides how it is done.

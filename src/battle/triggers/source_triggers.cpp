@@ -219,7 +219,7 @@ struct SourceShakeTrigger : BaseTrigger {
 REGISTER_COMPONENT(SourceShakeTrigger)
 
 void SourceShakeTrigger::OnTriggerStart() {
-  EndOthersInScene(GetClass());  // The one before puts its source back now, which may be this very one.
+  EndOthersInScene(GetClass());  // An earlier shake puts its source back now, which may be this very one.
   run = {Shake(*this, myAmount, myTime, myHalfDis), mySource()->Position()};
 }
 
@@ -271,7 +271,7 @@ struct HideSourceTrigger : BaseTrigger {
 REGISTER_COMPONENT(HideSourceTrigger)
 
 void HideSourceTrigger::OnTriggerStart() {
-  EndOthersOnSource(GetClass());  // The one before shows the source again.
+  EndOthersOnSource(GetClass());  // An earlier effect shows the source again.
   Show(myShowOnStart);
 }
 
@@ -325,7 +325,7 @@ struct ResetBoneScalerTrigger : BaseTrigger {
 REGISTER_COMPONENT(ResetBoneScalerTrigger)
 
 void ResetBoneScalerTrigger::OnTriggerStart() {
-  EndOthersOnSource(GetClass());  // The one before lets the bones be scaled again.
+  EndOthersOnSource(GetClass());  // An earlier effect lets the bones be scaled again.
   auto reset = [&]<class Scaler>(List<Weak<Scaler>>& stoppedScalers) {
     for (auto* scaler : mySource()->GetAll<Scaler>()) {
       stoppedScalers.push_back(scaler);
@@ -408,7 +408,7 @@ REGISTER_COMPONENT(CharacterChangeBodyTrigger)
 
 void CharacterChangeBodyTrigger::OnTriggerStart() {
   if (!KeepRunningIf(bool(mySourceCharacter()))) return;
-  if (myMutex) EndOthersOnSource(GetClass());  // The one before gives the source its own model back.
+  if (myMutex) EndOthersOnSource(GetClass());  // An earlier effect gives the source its own model back.
   mySourceCharacter()->myBodyAgent->ChangeBody(myBodyPrefab);
 }
 
@@ -504,7 +504,7 @@ struct HideWeaponTrigger : WeaponTriggerBase {
 REGISTER_COMPONENT(HideWeaponTrigger)
 
 void HideWeaponTrigger::OnTriggerStart() {
-  if (myMutex) EndOthersOnSource(GetClass());  // The one before shows the weapon again.
+  if (myMutex) EndOthersOnSource(GetClass());  // An earlier effect shows the weapon again.
   auto* weapon = WeaponInHand();
   if (!weapon || (!myShow && KeepVisibleWeapon.contains(weapon->myClassId()))) return;
   weapon->SetVisible(myShow, VisibleFlag::Of(myVisibleFlagType));

@@ -206,7 +206,7 @@ void TriggerManager::RecyleTrigger(TriggerInfo& info) {
 
 // ---- triggers of which only one of a kind runs
 
-// Makes the trigger the only one of its kind in the scene. The one before ends.
+// Makes the trigger the only one of its kind in the scene. An earlier one ends.
 void TriggerManager::NotifyStartMutexTrigger(BaseTrigger& trigger, Kind kind, bool immediate) {
   EndHolder(myRegistry->scene.Of(trigger, kind).holder, immediate);
   myRegistry->scene.Of(trigger, kind).holder = &trigger;  // found anew, as the end may have changed the registry
@@ -224,10 +224,10 @@ void TriggerManager::EndMutexTrigger(Kind kind) {
 
 Weak<BaseTrigger> TriggerManager::GetMutexTrigger(Kind kind) { return myRegistry->scene.byKind[kind].holder; }
 
-// Makes the trigger the only one of its kind on its source. The one before ends.
+// Makes the trigger the only one of its kind on its source. An earlier one ends.
 void TriggerManager::NotifyStartObjectMutexTrigger(BaseTrigger& trigger, Kind kind) {
   EndHolder(myRegistry->OnSource(trigger, kind).holder, /*immediate=*/false);
-  myRegistry->OnSource(trigger, kind).holder = &trigger;  // found anew, as above
+  myRegistry->OnSource(trigger, kind).holder = &trigger;  // found anew, as the end may have changed the registry
 }
 
 // Nothing happens if a newer trigger has taken the place of this one.

@@ -22,7 +22,7 @@ struct WrapBase : BaseTrigger {
   // trigger itself, or the one that has started it. StarterElseSelf is the starter or, if that is gone, this trigger.
   enum Parent { Self, Starter, StarterElseSelf };
   struct Choice {
-    std::optional<Weak<Node>> child;  // effect to start, null for none; absent: the condition doesn't hold
+    std::optional<Weak<Node>> effect;  // to be started; null for none; absent: the condition doesn't hold
     Parent parent = Starter;
     // This trigger ends as soon as it has started the effect; false: it lasts until something else ends it.
     bool endsOnceStarted = false;
@@ -41,7 +41,7 @@ struct WrapBase : BaseTrigger {
   static std::optional<Weak<Node>> OnlyIf(bool holds, Weak<Node> child) {
     return holds ? std::optional(child) : std::nullopt;
   }
-  static std::optional<Weak<Node>> AtOrNone(const Prefabs& children, int index) {
+  static std::optional<Weak<Node>> ItemOrNone(const Prefabs& children, int index) {
     return children.HasIndex(index) ? std::optional(children[static_cast<size_t>(index)]) : std::nullopt;
   }
   template <class T>
@@ -61,14 +61,14 @@ REGISTER_COMPONENT(WrapBase)
 // Starts the effect that the derived trigger has chosen, if it has chosen one, and then perhaps ends itself.
 void WrapBase::OnTriggerStart() {
   Choice choice = Choose();
-  if (!choice.child) {
+  if (!choice.effect) {
     if (choice.endsIfNotStarted) EndAndDestroy();
     return;
   }
   BaseTrigger* parent = this;
   if (choice.parent == Starter) parent = OwnParent();
   if (choice.parent == StarterElseSelf) parent = OwnParentElseSelf();
-  run.child = TriggerManager::ExecuteTrigger(*choice.child, choice.source.value_or(mySource()),
+  run.child = TriggerManager::ExecuteTrigger(*choice.effect, choice.source.value_or(mySource()),
                                              choice.target.value_or(myTarget()), myParentObject(),
                                              choice.param ? choice.param : myParam(), parent);
   if (choice.endsOnceStarted) EndAndDestroy();
@@ -89,7 +89,7 @@ WrapBase::Choice WrapActionTrigger::Choose() {
   auto* actions = TriggerKit::ActionAgentOf(mySource());
   if (!actions) return {};
   bool inAction = std::ranges::any_of(myActionTypes, [&](auto type) { return actions->IsCurrentActionType(type); });
-  return {.child = OnlyIf(inAction == myTriggerInAction, myTrigger),
+  return {.effect = OnlyIf(inAction == myTriggerInAction, myTrigger),
           .parent = Self,
           .endsOnceStarted = myAutoDestroy,
           .endsIfNotStarted = myAutoDestroy};
@@ -99,12 +99,12 @@ WrapBase::Choice WrapActionTrigger::Choose() {
 struct WrapControlBase : WrapBase {
   Weak<Node> myTrigger;
   bool myAutoDestroy = true;
-  Choice On(const Weak<MyCharacter>& other) const;
+  Choice ChooseFor(const Weak<MyCharacter>& other) const;
   COMPONENT(WrapControlBase, WrapBase, myTrigger, myAutoDestroy)
 };
 REGISTER_COMPONENT(WrapControlBase)
-WrapBase::Choice WrapControlBase::On(const Weak<MyCharacter>& other) const {
-  return {.child = OnlyIf(bool(other), myTrigger),
+WrapBase::Choice WrapControlBase::ChooseFor(const Weak<MyCharacter>& other) const {
+  return {.effect = OnlyIf(bool(other), myTrigger),
           .endsOnceStarted = myAutoDestroy,
           .endsIfNotStarted = myAutoDestroy || !mySourceCharacter(),  // Only characters have partners.
           .source = NodeOf(other)};
@@ -112,12 +112,12 @@ WrapBase::Choice WrapControlBase::On(const Weak<MyCharacter>& other) const {
 
 // The source controls somebody. The effect runs on that character.
 struct WrapBeenControlTrigger : WrapControlBase {
-  Choice Choose() override { return On(Partner(MyActionType::Control, &ControlAction::myBeenControlCharacter)); }
+  Choice Choose() override { return ChooseFor(Partner(MyActionType::Control, &ControlAction::myBeenControlCharacter)); }
   COMPONENT(WrapBeenControlTrigger, WrapControlBase)
 };
 // Somebody controls the source. The effect runs on the controller.
 struct WrapControlTrigger : WrapControlBase {
-  Choice Choose() override { return On(Partner(MyActionType::BeenControl, &BeenControlAction::myController)); }
+  Choice Choose() override { return ChooseFor(Partner(MyActionType::BeenControl, &BeenControlAction::myController)); }
   COMPONENT(WrapControlTrigger, WrapControlBase)
 };
 REGISTER_COMPONENT(WrapBeenControlTrigger)
@@ -136,7 +136,7 @@ REGISTER_COMPONENT(WrapBeenRideTrigger)
 WrapBase::Choice WrapBeenRideTrigger::Choose() {
   bool waits = !Mount() && myWaitBeenRideAppear && mySourceCharacter();
   if (waits) Run(WaitForMount());
-  return {.child = OnlyIf(bool(Mount()), myTrigger),
+  return {.effect = OnlyIf(bool(Mount()), myTrigger),
           .endsOnceStarted = myAutoDestroy,
           .endsIfNotStarted = !waits,
           .source = NodeOf(Mount())};
@@ -160,7 +160,7 @@ struct WrapEntityClassIdTrigger : WrapBase {
 REGISTER_COMPONENT(WrapEntityClassIdTrigger)
 WrapBase::Choice WrapEntityClassIdTrigger::Choose() {
   auto object = mySource()->Get<MyGameObject>();
-  return {AtOrNone(myTriggers, object ? myClassIds.IndexOf(object->myClassId()) : -1)};
+  return {ItemOrNone(myTriggers, object ? myClassIds.IndexOf(object->myClassId()) : -1)};
 }
 
 // Each of myTypes has its effect at the same index of myTriggers. Other objects get the default one, if there is any.
@@ -175,7 +175,7 @@ REGISTER_COMPONENT(WrapEntityTypeTrigger)
 WrapBase::Choice WrapEntityTypeTrigger::Choose() {
   auto object = mySource()->Get<MyGameObject>();
   if (!object || !object->myEntity) return {};
-  auto listed = AtOrNone(myTriggers, myTypes.IndexOf(object->myEntity->Info()->EntityType));
+  auto listed = ItemOrNone(myTriggers, myTypes.IndexOf(object->myEntity->Info()->EntityType));
   return {listed ? listed : OnlyIf(bool(myDefaultTrigger), myDefaultTrigger)};
 }
 
@@ -211,7 +211,7 @@ std::optional<int32_t> WrapFactionTrigger::Faction() const {
 
 WrapBase::Choice WrapFactionTrigger::Choose() {
   auto faction = Faction();
-  return {.child = OnlyIf(faction.has_value(), faction == MeManager::Faction() ? myMeTrigger : myEnemyTrigger),
+  return {.effect = OnlyIf(faction.has_value(), faction == MeManager::Faction() ? myMeTrigger : myEnemyTrigger),
           .parent = StarterElseSelf,
           .endsOnceStarted = myImmediatelyEnd,
           .endsIfNotStarted = myImmediatelyEnd};
@@ -234,7 +234,7 @@ REGISTER_COMPONENT(WrapMeTrigger)
 WrapBase::Choice WrapMeTrigger::Choose() {
   auto controller = myMeControl ? Partner(MyActionType::BeenControl, &BeenControlAction::myController) : nullptr;
   auto deciding = controller ? controller : mySourceCharacter();
-  return {.child = OnlyIf(IsMainCharacter(deciding), myTrigger), .endsOnceStarted = myAutoDestroy};
+  return {.effect = OnlyIf(IsMainCharacter(deciding), myTrigger), .endsOnceStarted = myAutoDestroy};
 }
 
 void WrapMeTrigger::OnTriggerEnd() {
@@ -254,7 +254,7 @@ struct WrapHasWeaponTrigger : WrapBase {
 REGISTER_COMPONENT(WrapHasWeaponTrigger)
 WrapBase::Choice WrapHasWeaponTrigger::Choose() {
   auto* weapon = TriggerKit::WeaponInHand(mySourceCharacter());
-  return {.child = OnlyIf(weapon && myWeaponList.contains(weapon->myClassId()), myTrigger),
+  return {.effect = OnlyIf(weapon && myWeaponList.contains(weapon->myClassId()), myTrigger),
           .parent = StarterElseSelf,
           .endsOnceStarted = myAutoDestroy};
 }
@@ -269,7 +269,7 @@ struct WrapWeaponTrigger : WrapBase {
 REGISTER_COMPONENT(WrapWeaponTrigger)
 WrapBase::Choice WrapWeaponTrigger::Choose() {
   auto* weapon = TriggerKit::WeaponInHand(mySourceCharacter());
-  return {.child = OnlyIf(weapon, myTrigger), .endsOnceStarted = myAutoDestroy, .source = NodeOf(weapon)};
+  return {.effect = OnlyIf(weapon, myTrigger), .endsOnceStarted = myAutoDestroy, .source = NodeOf(weapon)};
 }
 
 // ---- effects that take or get a parameter
@@ -283,7 +283,7 @@ struct WrapStatusLevelTrigger : WrapBase {
 };
 REGISTER_COMPONENT(WrapStatusLevelTrigger)
 WrapBase::Choice WrapStatusLevelTrigger::Choose() {
-  return {.child = AtOrNone(myLevelTrigger, Param<int32_t>("status_level").value_or(-1)),
+  return {.effect = ItemOrNone(myLevelTrigger, Param<int32_t>("status_level").value_or(-1)),
           .parent = StarterElseSelf,
           .endsOnceStarted = myAutoDestroy};
 }
@@ -302,7 +302,7 @@ WrapBase::Choice WrapMultiTrackTrigger::Choose() {
   // Other effects may share these parameters. The child reads its track at once, so a later one can replace it.
   auto param = myParam() ? myParam() : TriggerParams::Of();
   param->Set("track", myTracks[static_cast<size_t>(RandomUtils::Range(0, myTracks.Count()))]);
-  return {.child = myTrigger, .parent = StarterElseSelf, .endsOnceStarted = myAutoDestroy, .param = param};
+  return {.effect = myTrigger, .parent = StarterElseSelf, .endsOnceStarted = myAutoDestroy, .param = param};
 }
 
 // ---- effects that run on somebody else
@@ -317,7 +317,7 @@ REGISTER_COMPONENT(WrapSkillSourceTrigger)
 WrapBase::Choice WrapSkillSourceTrigger::Choose() {
   auto skill = ParentSkillEntity();
   if (!skill) return {};
-  return {.child = myTrigger, .source = NodeOf(GameObjectManager::Find(skill->SourceInfo.Id))};
+  return {.effect = myTrigger, .source = NodeOf(GameObjectManager::Find(skill->SourceInfo.Id))};
 }
 
 // Starts the effect from the target on the source. Without a target nothing starts.
@@ -328,7 +328,7 @@ struct WrapSourceTargetTrigger : WrapBase {
 };
 REGISTER_COMPONENT(WrapSourceTargetTrigger)
 WrapBase::Choice WrapSourceTargetTrigger::Choose() {
-  return {.child = myTrigger, .source = myTarget(), .target = mySource()};
+  return {.effect = myTrigger, .source = myTarget(), .target = mySource()};
 }
 
 ENUM(TriggerActor, TriggerSource, TriggerTarget, SkillSource, SkillTarget, MeTarget, TeamMinHp, TeamTarget, TeamDie,
@@ -360,5 +360,5 @@ Weak<Node> WrapTrigger::GetObjByTriggerActor(TriggerActor actor) const {
 }
 
 WrapBase::Choice WrapTrigger::Choose() {
-  return {.child = myTriggerPrefab, .target = GetObjByTriggerActor(myTriggerActor)};
+  return {.effect = myTriggerPrefab, .target = GetObjByTriggerActor(myTriggerActor)};
 }

@@ -61,31 +61,26 @@ void GameUI::MeManager_MainGame_OnCharacterDie(MyCharacter* character, SceneObje
     WindowManager::Open<MeRelivePanel>()->Init(killer, game->Info()->ReliveDelay);
 }
 
-// A player whose character lies on the ground at the end sees the nearest winner instead, but none who hides in grass.
-static void LookAtWinner(int32_t winFaction) {
+void LookAtNearest(const Weak<Node>& place, int32_t faction) {
   auto me = MeManager::MainCharacter();
   if (MeManager::Instance()->IsObserve || (me && !me->myActionAgent->IsCurrentDie())) return;
 
-  // A player without a character is as near to one winner as to another, and sees the first.
-  auto distanceTo = [&](const MyCharacter& winner) {
-    return me ? Vector3::Distance(winner.node->Position(), me->node->Position()) : 0;
+  // Without a place all are equally near, and the first is seen.
+  auto distanceTo = [&](const MyCharacter& hero) {
+    return place ? Vector3::Distance(hero.node->Position(), place->Position()) : 0;
   };
   MyCharacter* nearest = nullptr;
   for (auto& character : MyGame::Instance()->myCharacters) {
-    if (character->Faction != winFaction) continue;
-    auto* winner = character->ObjectAs<MyCharacter>().get();
-    if (!winner || !winner->Visible() || winner->myActionAgent->IsCurrentDie()) continue;
-    if (!nearest || distanceTo(*winner) < distanceTo(*nearest)) nearest = winner;
+    if (faction >= 0 && character->Faction != faction) continue;
+    auto* hero = character->ObjectAs<MyCharacter>().get();
+    if (!hero || !hero->Visible() || hero->myActionAgent->IsCurrentDie()) continue;
+    if (!nearest || distanceTo(*hero) < distanceTo(*nearest)) nearest = hero;
   }
   if (nearest) FollowCameraController::Instance()->Observe(nearest->node);
 }
 
-// The winners leap for joy, and those who have lost and still stand hang their heads. All of them face the player, and
-// no bar covers them.
-static void ShowJoyAndGrief(int32_t winFaction) {
+void ShowJoyAndGrief(int32_t winFaction) {
   constexpr float kTurnSpeed = 540;  // degrees a second
-  bool isDecided = winFaction >= 0;  // It may be a draw, or others fight on while the player is out.
-  if (!isDecided) return;
   auto& match = *MyGame::Instance();
   Vector3 towardsPlayer = FollowCameraController::Instance()->node->Forward() * -1;
   for (auto& character : match.myCharacters) {
@@ -111,8 +106,12 @@ void GameUI::HandleOnGameComplete(int32_t winFaction) {
   myHasComplete = true;
   WindowManager::Instance()->Close(WindowName::ME_RELIVE_PANEL);
 
-  LookAtWinner(winFaction);
-  ShowJoyAndGrief(winFaction);
+  bool isDecided = winFaction >= 0;  // It may be a draw, or others fight on while the player is out.
+  if (isDecided) {
+    auto me = MeManager::MainCharacter();
+    LookAtNearest(me ? me->node : nullptr, winFaction);
+    ShowJoyAndGrief(winFaction);
+  }
   // The camera goes back, so that more of the field is seen.
   auto camera = FollowCameraController::Instance();
   camera->myTempSetting = camera->CurrentSetting();

@@ -33,6 +33,14 @@ class GameUI : public SceneInstance<GameUI, GameUIBase> {
   bool myHasComplete = false;
 };
 
+// Turns the camera of a player whose character lies on the ground, or who has none, to the hero nearest to `place` who
+// stands and doesn't hide in grass. If `faction` isn't below 0, it is one of that side.
+void LookAtNearest(const Weak<Node>& place, int32_t faction);
+
+// The winners leap for joy, and those who have lost and still stand hang their heads. All of them face the player, and
+// no bar covers them.
+void ShowJoyAndGrief(int32_t winFaction);
+
 // Shows the waiting screen until the match starts, and then the screen that the settings of the match name.
 class GameUIManager : public GameUIBase {
  public:

@@ -8,6 +8,7 @@
 #include "battle/actions/status_actions.h"
 #include "battle/control/drag_skill_button.h"
 #include "battle/control/joystick.h"
+#include "battle/control/my_control_manager.h"
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/my_character.h"
 #include "battle/skills/indicate_manager.h"
@@ -444,6 +445,12 @@ void ActionBtnSlot::Deactive() {
 void GameActionBtn::Created() {
   myBtnAction->OnDown.Add(this, [](PointerEvent& e) { SkillPanel::Instance()->FireBtnActionDown(e); });
   myBtnAction->OnUp.Add(this, [](PointerEvent& e) { SkillPanel::Instance()->FireBtnActionUp(e); });
+}
+
+void GameActionBtn::EachFrame() {
+  auto& control = *MyControlManager::Instance();
+  if (control.IsKeyDown(KeyCode::L)) control.OnBtnActionDown(nullptr);
+  if (control.IsKeyUp(KeyCode::L)) control.OnBtnActionUp(nullptr);
 }
 
 // ---- the choice of a hero

@@ -156,10 +156,11 @@ class ActionBtnSlot : public Component {
   Map<Text, Weak<Node>> myBtnList;
 };
 
-// A button that the game server asks for.
+// A button that the game server asks for. While it is there, the key L does the same.
 class GameActionBtn : public Component {
  public:
   void Created() override;
+  void EachFrame() override;
   COMPONENT(GameActionBtn, Component, myBtnAction)
 
  private:

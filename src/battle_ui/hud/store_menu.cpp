@@ -81,7 +81,8 @@ void StoreMenu::Show() {
   float secondsOpen =
       static_cast<float>(myStore->ManualStoreInfo()->OpenTime) - TimeManager::CalcTimeElapsed(myStore->LastOpenTime());
   Parts::Show(myDisableCountdown, secondsOpen > 0);
-  if (myDisableCountdown && secondsOpen > 0) myDisableCountdown->StartCountdown(static_cast<int32_t>(secondsOpen));
+  if (myDisableCountdown && secondsOpen > 0)
+    myDisableCountdown->StartCountdown(static_cast<int32_t>(std::lround(secondsOpen)));
 }
 
 void StoreMenu::Hide() { node->SetActive(false); }

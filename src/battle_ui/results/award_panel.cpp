@@ -107,6 +107,12 @@ void AwardPanel::Enabled() {
 Text AwardPanel::Int2String(int32_t value) { return Format(value >= 1 ? "+{0}" : "{0}", value); }
 int32_t AwardPanel::AmountOf(PlayerItemType type) const { return myDict.Get(static_cast<int32_t>(type)); }
 
+// The hero of the match can be a lent one. Outside of a result it is the one of the lobby.
+static int32_t PlayedLook() {
+  auto& played = GameCompleteManager::MeCharacter;
+  return played && played->CharacterInfo ? played->CharacterInfo->ClassId : Me().GetSelectedSkin(Me().CharacterClassId);
+}
+
 void AwardPanel::Init(const RewardList& list, const KeyReasons& moneyReason) {
   myDict.clear();
   for (auto& reward : list)  // Each item comes once. Should it come again, its first entry counts.
@@ -115,7 +121,7 @@ void AwardPanel::Init(const RewardList& list, const KeyReasons& moneyReason) {
 
   auto& me = Me();
   if (myNameText) myNameText->text = me.Name;
-  if (myFigure) myFigure->sprite = MyHeroFigure(/*cheers=*/true);
+  if (myFigure) myFigure->sprite = HeroFigureIn(PlayedLook(), /*cheers=*/GameCompleteManager::Win);
   if (myExpSlider) {
     myAwardExpText->text = Int2String(AmountOf(PlayerItemType::Exp));
     PostExp = me.Exp();  // The record has the reward already.

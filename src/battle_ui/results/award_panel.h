@@ -119,7 +119,7 @@ class AwardPanel : public Component {
   List<float> myMedalDelays, myMedalEffectDelays;
   Weak<Button> myCloseBtn;
   Weak<Picture> myScoreImage;
-  Weak<Picture> myFigure;  // the player's own hero
+  Weak<Picture> myFigure;  // the player's hero
   List<GameScoreSprite> myGameScoreSprits;
   Weak<FreeSizeBase> myFreeSize;
 

@@ -68,13 +68,16 @@ static Text Outcome() {
   return LanguageManager::GetText(HasWon() ? "hud_victory" : "hud_defeat");
 }
 
-// Whether the player's side has won only because all rivals have quit: its score, which isn't higher than theirs,
-// doesn't tell why.
-static bool HaveRivalsQuit(int32_t ownScore, int32_t theirScore) {
-  if (Result::WinFaction != MeManager::Faction() || ownScore > theirScore) return false;
-  return std::ranges::none_of(Result::EndCharacterList, [](auto& character) {
-    return character->Faction != MeManager::Faction() && !character->HasLeft;
-  });
+// Whether the player's side has won because all rivals have quit. The score doesn't tell that.
+static bool HaveRivalsQuit() {
+  if (Result::WinFaction != MeManager::Faction()) return false;
+  bool hadRivals = false;  // Monsters aren't in the list.
+  for (auto& character : Result::EndCharacterList) {
+    if (character->Faction == MeManager::Faction()) continue;
+    if (!character->HasLeft) return false;
+    hadRivals = true;
+  }
+  return hadRivals;
 }
 
 // The score as "3 : 1", the player's side first. Where a castle is defended, it tells how many waves are beaten. In
@@ -87,7 +90,7 @@ static Text FinalScore() {
   if (scores.Count() != 2 || !scores.contains(own)) return Empty;
   for (auto& [faction, score] : scores) {
     if (faction == own) continue;
-    if (HaveRivalsQuit(scores.at(own), score)) return LanguageManager::GetText("end_rivals_left");
+    if (HaveRivalsQuit()) return LanguageManager::GetText("end_rivals_left");
     return Format("{0} : {1}", scores.at(own), score);
   }
   return Empty;

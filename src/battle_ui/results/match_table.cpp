@@ -56,18 +56,19 @@ void GameCompleteDataPanel::Created() {
       this, [this](int i, Node& row) { row.Get<CompleteDataItem>()->Init(*myLoseCharacters[i]); });
 }
 
-// Fills the list of a side, and makes it high enough for `rowsInView`. It scrolls if there are more. Returns its
-// height.
+// Fills the list of a side, and makes it high enough for `rowsInView`. If there are more, it scrolls, and the last row
+// in view is cut in half to tell so. Returns its height.
 static float Fill(ScrollGrid& grid, Node& prefab, List<Ref<CharacterCompleteInfo>>& side, int rowsInView) {
   constexpr float kRowHeight = 56;  // with the gap below the row
   constexpr float kFrame = 16;      // above and below all rows
   auto& list = *grid.MyScrollRect();
-  float height = kFrame + kRowHeight * static_cast<float>(rowsInView);
+  bool hasMore = side.Count() > rowsInView;
+  float height = kFrame + kRowHeight * (static_cast<float>(rowsInView) - (hasMore ? 0.5f : 0));
   list.node->rect->SetHeight(height);
   std::ranges::stable_sort(side, std::greater(), [](auto& player) { return player->Score; });
   grid.Init(prefab, side.Count());
   list.SetNormalizedPosition({0, 1});  // the top of the list
-  list.vertical = side.Count() > rowsInView;
+  list.vertical = hasMore;
   return height;
 }
 

@@ -202,10 +202,12 @@ void GameTeamCompletePanel::LayOut(int32_t perSide) {
   for (int other = 1; other < myItemMinCount.Count(); ++other)
     if (misfit(other) < misfit(layout)) layout = other;
 
+  constexpr float kGapToName = 21;  // from the lower edge of the cards to the middle of the bar that names the side
   int32_t fullSizeCards = std::min(perSide, myItemMaxCount[layout]);
   auto layOutSide = [&](Node& slot, Vector2 position, Node& background) {
     slot.SetLocalScale(myItemSlotScale[layout] * Fraction(fullSizeCards, perSide));
     slot.rect->SetPosition(position);
+    background.rect->SetPosition({position.x, position.y - kGapToName});
     background.rect->SetWidth(myBgExtends[layout] + static_cast<float>(fullSizeCards) * myItemWidths[layout]);
   };
   layOutSide(*myMeSlot, myMeSlotPos[layout], *myMeBg);

@@ -59,6 +59,9 @@ void CollectionRewardItemUI::Init(const ChestRewardData& data) {
   mySlot->SetActive(!isShownAsModel);
   if (isShownAsModel) myModel->Play();
   if (myNameText) myNameText->text = LanguageManager::GetText(info.Name);
+  auto quality = info.GetCountQuality(data.Amount);
+  Parts::Show(myPurpleLight, quality == CollectionQuality::Purple);
+  Parts::Show(myGoldLight, quality == CollectionQuality::Gold);
 
   // The player had the item already and got money in its place.
   if (myAgiotageObj) myAgiotageObj->SetActive(data.Agiotage > 0);

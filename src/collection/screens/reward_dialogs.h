@@ -26,11 +26,12 @@ class CollectionRewardItemUI : public Component {
   void SetClickShowDesc();  // A click explains the item. That is so from Init on.
   void LetClicksThrough();  // Clicks go to what lies below it, such as a button.
   COMPONENT(CollectionRewardItemUI, Component, mySlot, myAgiotageObj, myPlayerItemImage, myMoneyText, myNameText,
-            myExpireObj, myExpireText, Optional, myModel)
+            myExpireObj, myExpireText, Optional, myModel, myPurpleLight, myGoldLight)
 
  private:
   Weak<Node> mySlot, myAgiotageObj, myExpireObj;
-  Weak<RewardModel> myModel;  // takes the place of the slot for items that it can show
+  Weak<Node> myPurpleLight, myGoldLight;  // behind what is of that quality
+  Weak<RewardModel> myModel;              // takes the place of the slot for items that it can show
   Weak<Picture> myPlayerItemImage;
   Weak<Label> myMoneyText, myNameText, myExpireText;
   Weak<CollectionItemUI> myCollectionUI;

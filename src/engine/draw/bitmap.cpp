@@ -2,6 +2,7 @@
 
 #include <jpeglib.h>
 #include <png.h>
+#include <zlib.h>
 
 #include <algorithm>
 #include <cmath>
@@ -22,11 +23,37 @@ bool IsTooLarge(int64_t width, int64_t height, int64_t longestSide) {
   return std::max(width, height) > longestSide || width * height > kMostPixels;
 }
 
+// Whoever gives a limit reads what strangers have made. That is refused, too, if it would take long.
+bool IsFromStrangers(int64_t longestSide) { return longestSide < Bitmap::kLongestSide; }
+
+// The PNG library unpacks all that a file holds, also what no pixel needs. That can be a thousand times as much as the
+// file has bytes. This unpacks no more than the pixels take.
+bool HasSurplus(std::string_view file, size_t width, size_t height) {
+  constexpr size_t kSignature = 8;        // bytes at the file's beginning; chunks follow
+  constexpr size_t kMostOfOthers = 4096;  // bytes of all chunks without pixels
+  std::string packed;
+  for (size_t chunk = kSignature; chunk + 12 <= file.size();) {  // length, type, data and check sum
+    size_t length = 0;
+    for (char byte : file.substr(chunk, 4)) length = length << 8 | static_cast<uint8_t>(byte);
+    if (file.substr(chunk + 4, 4) == "IDAT") packed += file.substr(chunk + 8, length);
+    chunk += 12 + length;
+  }
+  if (file.size() - packed.size() > kMostOfOthers) return true;
+
+  constexpr size_t kMostPerPixel = 8;
+  // Each row begins with a byte of its own. An interlaced picture has up to twice as many rows, and some more.
+  std::vector<Bytef> pixels((width + 1) * (height + 8) * kMostPerPixel);
+  uLongf size = pixels.size();
+  auto* data = reinterpret_cast<const Bytef*>(packed.data());
+  return uncompress(pixels.data(), &size, data, packed.size()) == Z_BUF_ERROR;  // There is more than has room.
+}
+
 Bitmap DecodePng(std::string_view bytes, unsigned longestSide) {
   png_image png{.version = PNG_IMAGE_VERSION};
   if (png_image_begin_read_from_memory(&png, bytes.data(), bytes.size())) {
     png.format = PNG_FORMAT_RGBA;
-    if (IsTooLarge(png.width, png.height, longestSide)) {
+    if (IsTooLarge(png.width, png.height, longestSide) ||
+        (IsFromStrangers(longestSide) && HasSurplus(bytes, png.width, png.height))) {
       png_image_free(&png);
       throw AccessError("PNG picture too large");
     }
@@ -68,7 +95,9 @@ bool ReadJpeg(std::string_view bytes, Bitmap& image, unsigned longestSide, JpegE
   jpeg_create_decompress(&jpeg);
   jpeg_mem_src(&jpeg, reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size());
   jpeg_read_header(&jpeg, TRUE);
-  if (IsTooLarge(jpeg.image_width, jpeg.image_height, longestSide)) {
+  // Each of several passes over the picture takes its time, and a small file can have thousands.
+  bool takesLong = IsFromStrangers(longestSide) && jpeg_has_multiple_scans(&jpeg);
+  if (takesLong || IsTooLarge(jpeg.image_width, jpeg.image_height, longestSide)) {
     jpeg_destroy_decompress(&jpeg);
     return true;  // The picture stays empty, which the caller takes for too large.
   }

@@ -23,7 +23,8 @@ class Bitmap {
   Bitmap(int width, int height, Pixel fill = {});  // throws for a size that no texture can have
   static constexpr int kLongestSide = 16384;
   // Reads PNG and JPEG; throws when the bytes are neither or broken, or when the picture has a longer side. Pictures
-  // that strangers have made should be given a small limit: they are refused before they take any memory.
+  // that strangers have made should be given a small limit: they are refused before they take any memory, and also when
+  // they would take long to read.
   static Bitmap Decode(std::string_view bytes, int longestSide = kLongestSide);
   // For a picture that nobody will see: reads only its size, which costs little. The result has no pixels. At throws,
   // any part of it is transparent, and it can be neither encoded nor shown.

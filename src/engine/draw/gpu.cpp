@@ -5,6 +5,7 @@
 #include <unordered_map>
 
 #include "core/error.h"
+#include "engine/draw/smooth_edges.h"
 
 Texture* Gpu::ourTarget = nullptr;
 Ref<Texture>& Gpu::ourPicture = *new Ref<Texture>;  // never destroyed, as the context may end before it
@@ -85,6 +86,27 @@ void Gpu::Copy(const Texture& picture, const Rect& part) {
   glBindFramebuffer(GL_READ_FRAMEBUFFER, picture.myFrame);
   glBlitFramebuffer(left, bottom, right, top, left, bottom, right, top, GL_COLOR_BUFFER_BIT, GL_NEAREST);
   glBindFramebuffer(GL_READ_FRAMEBUFFER, ourTarget ? ourTarget->myDrawFrame : 0);  // as it was before
+}
+
+void Gpu::CopySmoothed(const Texture& from, const Rect& part, const Texture& to) {
+  Rect area = part.Grown(kEdgeReach).Intersection({0, 0, SizeOf(&from).x, SizeOf(&from).y});
+  int left = static_cast<int>(area.x), bottom = static_cast<int>(area.y);
+  int width = static_cast<int>(area.width), height = static_cast<int>(area.height);
+  static std::vector<Pixel> pixels;  // It never shrinks, as it takes time to grow again.
+  size_t count = static_cast<size_t>(width) * static_cast<size_t>(height);
+  if (pixels.size() < count) pixels.resize(count);
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, from.myFrame);
+  glReadPixels(left, bottom, width, height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, ourTarget ? ourTarget->myDrawFrame : 0);  // as it was before
+
+  SmoothEdges({pixels.data(), count}, width);
+
+  int x = static_cast<int>(part.x), y = static_cast<int>(part.y);
+  glBindTexture(GL_TEXTURE_2D, to.myName);
+  glPixelStorei(GL_UNPACK_ROW_LENGTH, width);
+  glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, static_cast<int>(part.width), static_cast<int>(part.height), GL_RGBA,
+                  GL_UNSIGNED_BYTE, &pixels[static_cast<size_t>((y - bottom) * width + x - left)]);
+  glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);  // the default: as wide as the part itself
 }
 
 static auto& LastChanges() {

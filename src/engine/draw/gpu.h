@@ -42,6 +42,9 @@ struct Gpu {
   static void Clear(const Rect& part, const std::optional<Color>& color);
   // Copies a part of a target without smooth edges to the same place of the present one.
   static void Copy(const Texture& picture, const Rect& part);
+  // Copies a part of a target without smooth edges to the same place of another one, and smooths the edges there. It is
+  // fast only without a graphics card, as the processor has to read the pixels.
+  static void CopySmoothed(const Texture& from, const Rect& part, const Texture& to);
   // A target without smooth edges into which only the user interface draws needs no depth. NeedDepth gives the present
   // target one, and is called before anything else is drawn.
   static void DropDepth(Texture& target);

@@ -29,10 +29,14 @@ const std::string& PlainSurface() {
   return plain;
 }
 
-// See KeptScene. It is never destroyed, as the context may end before it.
-Ref<Texture>& KeptPicture() {
-  static auto& picture = *new Ref<Texture>;
-  return picture;
+// See KeptScene. They are never destroyed, as the context may end before them.
+struct KeptPictures {
+  Ref<Texture> drawn;   // as the bodies were drawn, with stairs at their edges
+  Ref<Texture> smooth;  // the same with smooth edges, which is shown
+};
+KeptPictures& Kept() {
+  static auto& pictures = *new KeptPictures;
+  return pictures;
 }
 
 // What the shadow map shows, for TakeLastShadows.
@@ -237,11 +241,15 @@ void SceneDrawer::End() {
   if (!Screen::IsDrawing()) return;
   std::optional<ChangedParts> changed;  // nothing: the picture isn't kept, and all of it is drawn
   if (myMayBeKept) {
-    Ref<Texture>& picture = KeptPicture();
-    changed = myKeptScene.FindChanges(/*hasPicture=*/bool(picture));
-    if (!changed) picture = nullptr;
-    // A new picture is empty. FindChanges has been told that there was none, and has given all of it.
-    if (changed && !picture) picture = Texture::Target(Screen::Width(), Screen::Height(), /*samples=*/0);
+    KeptPictures& kept = Kept();
+    changed = myKeptScene.FindChanges(/*hasPicture=*/bool(kept.drawn));
+    if (!changed) kept = {};
+    // New pictures are empty. FindChanges has been told that there were none, and has given all of them.
+    if (changed && !kept.drawn) {
+      kept.drawn = Texture::Target(Screen::Width(), Screen::Height(), /*samples=*/0);
+      kept.smooth = Texture::Target(Screen::Width(), Screen::Height(), /*samples=*/0);
+      Gpu::DropDepth(*kept.smooth);
+    }
   }
   bool isSame = changed && changed->IsEmpty();
   if (!isSame) {
@@ -280,20 +288,22 @@ void SceneDrawer::End() {
 
 // Draws the changed parts of the picture that is kept, and shows it behind the user interface.
 void SceneDrawer::DrawKept(const ChangedParts& changed) {
-  const Ref<Texture>& picture = KeptPicture();
+  const KeptPictures& kept = Kept();
   if (!changed.IsEmpty()) {
-    myCamera.target = picture;  // The next Begin sets another camera.
-    Gpu::Point(picture.get(), myCamera.PixelArea());
+    myCamera.target = kept.drawn;  // The next Begin sets another camera.
+    Gpu::Point(kept.drawn.get(), myCamera.PixelArea());
     glEnable(GL_SCISSOR_TEST);
-    for (const Rect& part : changed.Rects()) {
+    const std::vector<Rect> parts = changed.Rects();
+    for (const Rect& part : parts) {
       myPart = &part;
       Gpu::Clear(part, myCamera.background);
       DrawPicture();
     }
     glDisable(GL_SCISSOR_TEST);
     myPart = nullptr;
+    for (const Rect& part : parts) Gpu::CopySmoothed(*kept.drawn, part, *kept.smooth);
   }
-  Gpu::SetBackground(picture, changed);
+  Gpu::SetBackground(kept.smooth, changed);
 }
 
 // Draws what the camera sees into the target that is set.

@@ -29,6 +29,7 @@ size_t CountUnits(std::string_view text) {
 }
 
 Weak<InputField> sFocused;
+bool sIsSelected = false;  // the whole text of that field
 
 }  // namespace
 
@@ -113,6 +114,7 @@ void InputField::Replace(size_t from, size_t to, std::string_view with) {
     before += character;
   }
   myCaret = before.size();
+  sIsSelected = false;
   std::string changed = before + after;
   if (changed != text) {
     text = std::string_view(changed);
@@ -124,9 +126,11 @@ void InputField::Replace(size_t from, size_t to, std::string_view with) {
 void InputField::Type(std::string_view typed) {
   if (!myFocused) return;
   myComposed.clear();  // The player has finished composing, and `typed` is the result.
+  if (sIsSelected) return Replace(0, text.size(), typed);
   Replace(myCaret, myCaret, typed);
 }
 
+// Shows what the player is composing by an input method. It becomes text only when he has finished (Type).
 void InputField::Compose(std::string_view typed) {
   if (!myFocused) return;
   myComposed = typed;
@@ -143,6 +147,8 @@ static void PasteInto(InputField& field) {
 void InputField::Key(KeyCode key) {
   bool isComposing = !myComposed.empty();  // The keys are meant for the input method.
   if (!myFocused || isComposing) return;
+  bool deletes = key == KeyCode::Backspace || key == KeyCode::Delete;
+  if (sIsSelected && deletes) return Replace(0, text.size(), "");
   bool isControlHeld = Input::IsKeyHeld(KeyCode::LeftControl) || Input::IsKeyHeld(KeyCode::RightControl);
   switch (key) {
     case KeyCode::Backspace:
@@ -172,12 +178,15 @@ void InputField::Key(KeyCode key) {
     default:
       return;
   }
+  sIsSelected = false;
   UpdateLook();
 }
 
 void InputField::StartEditing() {
   if (!IsInteractable()) return;
   Pointers::Select(node);  // This ends the editing of another field.
+  // A number is rather written anew than corrected. A second touch allows that, too.
+  sIsSelected = content == InputContent::Integer && !myFocused && !text.empty();
   myFocused = true;
   sFocused = this;
   myCaret = text.size();
@@ -186,7 +195,7 @@ void InputField::StartEditing() {
 
 void InputField::StopEditing() {
   if (!myFocused) return;
-  myFocused = false;
+  myFocused = sIsSelected = false;
   if (sFocused == this) sFocused = nullptr;
   myComposed.clear();
   UpdateLook();
@@ -205,6 +214,7 @@ void InputField::OnPointerClick(PointerEvent& event) {
   Rect area = myTyped->TextArea();
   Vector2 touched = myTyped->node->rect->ScreenToLocal(event.position);
   StartEditing();  // This may move the text, so it comes after `touched`.
+  if (sIsSelected) return;
   // The layout counts in UTF-16 units, the caret in bytes.
   int unit = myTyped->GetLayout()->CharacterAt({touched.x - area.x, touched.y - area.Top()});
   myCaret = 0;
@@ -223,7 +233,7 @@ void InputField::OnUpdateSelected() {
   if (!myFocused || !myCaretNode) return;
   myBlink += FrameTime::realDelta;
   constexpr double kShown = 0.6;  // the part of each second in which the caret is seen
-  myCaretNode->SetActive(std::fmod(myBlink, 1) < kShown);
+  myCaretNode->SetActive(sIsSelected || std::fmod(myBlink, 1) < kShown);
 }
 
 float InputField::CaretX() const {
@@ -282,7 +292,7 @@ static void KeepCaretInView(NodeRect& text, float fieldWidth, float caretX, bool
   text.SetOffsets({x, 0}, {0, 0});
 }
 
-// The same for a text of several lines, which begins above the field when the caret's line would lie below it.
+// Lets a text of several lines begin above the field when the caret's line would lie below it.
 static void KeepLineInView(NodeRect& text, float fieldHeight, const TextLayout::Line& caretLine, bool isFocused) {
   float lineBottom = caretLine.height - caretLine.top;  // counted downwards from the top of the text
   float y = isFocused ? std::max(lineBottom - fieldHeight, 0.f) : 0;
@@ -299,10 +309,12 @@ void InputField::PlaceCaret() {
     KeepLineInView(*myTyped->node->rect, field.y, line, myFocused);
   else
     KeepCaretInView(*myTyped->node->rect, field.x, CaretX(), myFocused);
+  // While the text is selected, the caret stands at its end, and becomes a veil over all of it.
+  myCaretNode->Get<Picture>()->color.a = sIsSelected ? 0.4f : 1;
   NodeRect::Of(*myCaretNode)
       .Set({.anchorMin = {0, 1},
             .anchorMax = {0, 1},
             .pivot = {0, 1},
-            .position = {CaretX(), line.top},
-            .size = {2, line.height}});
+            .position = {sIsSelected ? 0 : CaretX(), line.top},
+            .size = {sIsSelected ? CaretX() : 2, line.height}});
 }

@@ -156,6 +156,7 @@ void LinearGroup::Arrange(int axis) {
 
 // ---- grids
 
+// The upper left corner of a cell. Cells are filled line after line, which are rows or columns.
 Vector2 GridCells::operator[](int index) const {
   int line = index / length, indexInLine = index % length;
   int column = byRows ? indexInLine : line;

@@ -25,8 +25,9 @@ static bool ActsOnClickAlone(const Node& button) {
   });
 }
 
-// The tap presses the button below the cover, and a finger of the cover's own keeps it pressed. When the cover goes,
-// Disabled lets go of the button. That clicks it, unless too much time has passed.
+// The cover lies over the screen while the player waits. His tap presses the button below it, and a finger of the
+// cover's own keeps that pressed. When the cover goes, Disabled lets go of the button. That clicks it, unless too much
+// time has passed.
 void TouchCover::OnPointerDown(PointerEvent& event) {
   // Who taps the same place twice means it once. Else "Buy" would buy a second time, or what lay behind its window.
   constexpr float kSamePlace = 60;  // units of the canvas, so that it is as wide on a screen with more pixels

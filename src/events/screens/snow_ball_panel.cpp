@@ -56,6 +56,8 @@ void SnowBallPanelItem::Refresh() {
   Parts::Show(myFactionIcon, area.Faction != kNobody);
   if (area.Faction == kNobody) return StopTween();
   myFactionIcon->sprite = BattlePanel().GetFactionIcon(area.Faction);
+  // Lies over that picture, so that only its colour is seen to rise: sign and frame are whole from the first ball on.
+  mySign->sprite = mySigns[area.Faction];
   // The hexagon fills with the faction's colour as it gets balls. A single ball must be seen already.
   constexpr float kLeastFill = 0.1f;
   bool occupied = BattlePanel().IsOccupied(area);

@@ -44,12 +44,14 @@ class SnowBallPanelItem : public SnowBallPart {
   void SetSelected(bool selected);
   void Created() override;
   void Disabled() override;
-  COMPONENT(SnowBallPanelItem, SnowBallPart, myButton, myFactionIcon, myHomeGo, mySelectedObj, myCoord, myTween)
+  COMPONENT(SnowBallPanelItem, SnowBallPart, myButton, myFactionIcon, mySign, mySigns, myHomeGo, mySelectedObj, myCoord,
+            myTween)
 
  private:
   void StopTween();
   Weak<Button> myButton;
-  Weak<Picture> myFactionIcon;
+  Weak<Picture> myFactionIcon, mySign;
+  List<Ref<Sprite>> mySigns;  // by faction
   Weak<Node> myHomeGo, mySelectedObj;
   Weak<UGUITweenColor> myTween;  // runs while the area is full but not occupied yet
   bool tweening = false;

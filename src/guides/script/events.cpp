@@ -183,7 +183,7 @@ class ControlThrowEvent : public GuideEventBase {
 };
 REGISTER_COMPONENT(ControlThrowEvent)
 
-// Fires when B is pressed. After B's first release this event no longer listens.
+// Fires when the attack button (B) is pressed. After its first release this event no longer listens.
 class LongAttackEvent : public GuideEventBase {
  public:
   COMPONENT(LongAttackEvent, GuideEventBase)
@@ -197,12 +197,14 @@ class LongAttackEvent : public GuideEventBase {
 };
 REGISTER_COMPONENT(LongAttackEvent)
 
-// Fires when button B has been released ClickCount times, and with each further release. Cancelled presses count, too.
+// Fires when the attack button (B) has been released ClickCount times, and with each further release. Cancelled presses
+// count, too.
 class WaitAttackButtonClickEvent : public GuideEventBase {
  public:
   COMPONENT(WaitAttackButtonClickEvent, GuideEventBase, ClickCount)
 
  private:
+  // Fire lets the script go on with what waits for this event. An event that is started again listens once more.
   void StartImpl() override {
     SkillPanel::Instance()->OnBtnBUp.AddWithoutReplacing(this, [this](PointerEvent&, bool /*canceled*/) {
       if (++myClickCount >= ClickCount) Fire();

@@ -233,7 +233,7 @@ void LobbyRobotController::OpenScreenEnd() {
   OnScreenOpen();
 }
 
-// These two switch all places to press on the robot.
+// EnableButton and DisableButton switch all places to press on the robot.
 void LobbyRobotController::EnableButton() {
   for (auto& button : myBtns) button->ActiveButton();
 }

@@ -95,7 +95,7 @@ class RobotInputNameText : public RobotInputText {
   void Prepare() override;
   void EachFrame() override;
   void OnBtnClick(RobotKey key) override;
-  void DrawName();
+  void ProposeName();
   void Submit();
   void HandleRefusal(int32_t errCode);
   void TellError(const Text& error);
@@ -201,6 +201,7 @@ void RobotTalkText::Prepare() {
   if (myTalkSpeed == 0) myTalkIndex = static_cast<float>(myTalkLength);
 }
 
+// Counts the characters before the line's tail, such as a cursor. A line without a speed shows them all at once.
 void RobotTalkText::Measure() {
   myTalkLength = TextUtils::Length(myContent) - myRepeatLastIndex;
   if (myTalkSpeed == 0) myTalkIndex = static_cast<float>(myTalkLength);
@@ -213,11 +214,12 @@ void RobotTalkText::Talk() {
 
 void RobotTalkText::TalkEnd() { OnTalkEnd(/*input=*/false); }
 
+// An animator on the node sets itself how much of the line is shown. Without one, Type does.
 void RobotTalkText::EachFrame() {
   if (OwnAnimator() || (myTalkStart && Type())) Display();
 }
 
-// Goes on typing: first the line without its tail, then the tail. False once the line has ended.
+// Goes on typing: first the line without its tail, such as a cursor, then the tail. False once the line has ended.
 bool RobotTalkText::Type() {
   if (myTalkIndex < static_cast<float>(myTalkLength)) {
     myTime += FrameTime::delta;
@@ -233,8 +235,8 @@ bool RobotTalkText::Type() {
   return !hasTail || TypeTail();
 }
 
-// Types the tail, takes it away when it is complete, and types it again: myRepeatCount times, or without end. False
-// once the last time is over.
+// Types the line's tail, such as three dots, takes it away when it is complete, and types it again: myRepeatCount
+// times, or without end. False once the last time is over.
 bool RobotTalkText::TypeTail() {
   bool isCompleteOrNew = myTalkLastIndex == 0;
   if (isCompleteOrNew) {
@@ -254,11 +256,13 @@ bool RobotTalkText::TypeTail() {
   return true;
 }
 
+// Shows what is typed by now: myTalkIndex characters or, while the line's tail is typed, all but the myTalkLastIndex
+// ones that are missing at its end. The tail, such as a cursor, stands behind the first myTalkLength characters.
 void RobotTalkText::Display() {
   int shown = static_cast<int>(myTalkIndex);
   if (myTalkLastIndex > 0) {
     shown = TextUtils::Length(myContent) - static_cast<int>(myTalkLastIndex);
-    // kept for the frame in which the tail is complete, when myTalkLastIndex is 0 again
+    // When nothing of the tail is missing any more, the next frame shows as much as this one.
     myTalkIndex = static_cast<float>(std::max(shown, myTalkLength));
   }
   // The last Chinese character of a paragraph takes the one before it to the next row if it would stand there alone.
@@ -267,6 +271,7 @@ void RobotTalkText::Display() {
   node->Get<Label>()->text = Format(isWhole ? "{0}" : "{0}\u200B", TextUtils::Shorten(myContent, std::max(shown, 0)));
 }
 
+// Freezes the line. `truncate`: only the first character of its tail stays, as of a blank and a cursor.
 void RobotTalkText::StopRepeat(bool truncate) {
   myTalkStart = false;
   int32_t hidden = truncate ? myRepeatLastIndex - 1 : 0;  // characters at the line's end
@@ -347,12 +352,12 @@ void RobotInputNameText::EachFrame() {
 void RobotInputNameText::OnBtnClick(RobotKey key) {
   if (myEntered) return;
   RobotInputText::OnBtnClick(key);
-  if (key == RobotKey::LB) DrawName();
+  if (key == RobotKey::LB) ProposeName();
   if (key == RobotKey::RB) Submit();
   if (myInput && !myEntered) myInputField->StartEditing();  // the press has taken the keyboard away
 }
 
-void RobotInputNameText::DrawName() {
+void RobotInputNameText::ProposeName() {
   // The server refuses a name that is too long or has a forbidden word, and the player would then read an error for a
   // name that the game itself has proposed. So it draws until one fits; after 60 tries it takes what comes.
   // Nor does it propose the same word twice, as "FistFist".

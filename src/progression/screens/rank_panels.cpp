@@ -15,6 +15,7 @@
 #include "progression/season_manager.h"
 #include "ui/controls/press_buttons.h"
 #include "ui/dialogs/prompts.h"
+#include "ui/effects/gray_ui.h"
 #include "ui/effects/widget_sound.h"
 #include "ui/windows/window_buttons.h"
 
@@ -173,7 +174,9 @@ void RankChangePanel::PlayEffects() {
   ShowStars(Ranks::CalcRemainScore(PreRank, PreScore), after);
   // Without any change, a card has just saved the player from losing a star.
   Parts::Show(myProtectObj, PreRank == CurRank && PreScore == CurScore);
-  Parts::Show(myHalo, CurRank > PreRank || (CurRank == PreRank && CurScore >= PreScore));
+  bool isLoss = CurRank < PreRank || (CurRank == PreRank && CurScore < PreScore);
+  Parts::Show(myHalo, !isLoss);
+  Title->node->Get<GrayUI>()->SetGray(isLoss);
   Run(AllowClose());
   if (CurRank != PreRank) Run(ChangeEmblem());
   if (CurRank > PreRank) {

@@ -520,6 +520,9 @@ void NiuDanRewardPanel::Begin() {
 Routine NiuDanRewardPanel::Show() {
   Play(myOpenSound);
   co_await Seconds(myStartAnimationDuration);
+  constexpr float kScale = 0.9f;
+  constexpr float kScaleOfSingle = 1.8f;  // It has all the room for itself.
+  myRewardParent->SetLocalScale(myRewardList.Count() == 1 ? kScaleOfSingle : kScale);
   List<Weak<Node>> slots;
   // The first child is the hidden template of all others.
   UIUtils::FillList(*myRewardParent->Children().at(0), myRewardList,
@@ -554,8 +557,10 @@ Routine NiuDanRewardPanel::RollBallAndShowItem(Ref<ChestRewardData> reward, Weak
 }
 
 void NiuDanRewardPanel::ShowItem(const ChestRewardData& data, Node& itemParent) {
-  auto* made = QualityIndexOf(myQuality, data) >= 0 ? MakeCard(data, itemParent) : nullptr;
+  int quality = QualityIndexOf(myQuality, data);
+  auto* made = quality >= 0 ? MakeCard(data, itemParent) : nullptr;
   if (!made) return;
+  if (myRewardList.Count() == 1) ItemParts::ShowCopy(ItemParts::ValueAt(myShines, quality), myEffectParent);
   // The ball has opened already, so the card comes open, too.
   auto& card = *made->Get<ChestMultiRewardItem>();
   auto& frame = *card.myItemBase;

@@ -141,7 +141,7 @@ class NiuDanRewardPanel : public RewardCardsPanel {
   void Disabled() override;
   COMPONENT(NiuDanRewardPanel, RewardCardsPanel, myClickToCloseText, myClickToCloseBtn, myRewardParent,
             myStartAnimationDuration, myBallInterval, myBallShowItemTime, myBallDestroyTime, myBallExit, myQualities,
-            myBallSprites, myQuality, myItemSound, Optional, myOkBtn, myEffectParent)
+            myBallSprites, myQuality, myItemSound, Optional, myOkBtn, myEffectParent, myShines)
 
  private:
   void Begin();                  // to show the rewards
@@ -156,6 +156,7 @@ class NiuDanRewardPanel : public RewardCardsPanel {
   float myStartAnimationDuration = 0, myBallInterval = 0, myBallShowItemTime = 0, myBallDestroyTime = 0;
   List<CollectionQuality> myQualities;  // the qualities of myBallSprites
   List<CollectionQuality> myQuality;    // the qualities for which there is a card
+  List<Weak<Node>> myShines;            // the light behind a single reward, one for each of myQuality
   List<Ref<Sprite>> myBallSprites;
   Weak<UISound> myItemSound;
 };

@@ -42,35 +42,35 @@ void ChangeNamePanel::OpenWithoutCard(const Text& name) {
   panel->OnClick();
 }
 
-int32_t ChangeNamePanel::CardId() const {
+int32_t ChangeNamePanel::RenameCardId() const {
   return IsForGuild() ? OperPlayerChangeGuildName::kCardId : Const::PLAYER_CHANGE_NAME_CARD_ID;
 }
 
 void ChangeNamePanel::Created() { myBtn->OnClick.Add(this, &ChangeNamePanel::OnClick); }
 
 void ChangeNamePanel::OnOpen() {
-  MeManager::Instance()->OnPlayerUpdate.Add(this, &ChangeNamePanel::ListenToPlayer);
+  MeManager::Instance()->OnPlayerUpdate.Add(this, &ChangeNamePanel::FollowCardCount);
   myInput->SetText(IsForGuild() ? MeManager::MainGuild()->Name : Me().Name);
-  CollectionItemManager::Instance()->ShowIn(*myCardIconParent, CardId());
-  ListenToPlayer();
+  CollectionItemManager::Instance()->ShowIn(*myCardIconParent, RenameCardId());
+  FollowCardCount();
 }
 
 // The count of cards follows the player's record, which is another one after each player update. If it is still the
 // same, Add replaces the listener that is there.
-void ChangeNamePanel::ListenToPlayer() {
+void ChangeNamePanel::FollowCardCount() {
   Me().OnCollectionActive.Add(this, [this](auto&&...) { UpdateCount(); });
   UpdateCount();
 }
 
 void ChangeNamePanel::UpdateCount() {
-  int32_t owned = Me().GetCollectionAmount(CardId(), CollectionType::ChangeNameCard);
-  myCardCount->text = Format("{0} {1}/1", ItemParts::Name(CardId()), owned);
+  int32_t owned = Me().GetCollectionAmount(RenameCardId(), CollectionType::ChangeNameCard);
+  myCardCount->text = Format("{0} {1}/1", ItemParts::Name(RenameCardId()), owned);
   myCardCount->color = owned < 1 ? Color{1, 0.4f, 0.35f, 1} : Color{0.5f, 1, 0.45f, 1};  // red or green
 }
 
 void ChangeNamePanel::OnClick() {
-  if (!Me().ExistCollection(CardId(), CollectionType::ChangeNameCard))
-    return OfferCard(CardId(), {this, [this](auto& buy) { myRequest.Run(buy, myBtn); }});
+  if (!Me().ExistCollection(RenameCardId(), CollectionType::ChangeNameCard))
+    return OfferCard(RenameCardId(), {this, [this](auto& buy) { myRequest.Run(buy, myBtn); }});
   Text name = PlayerText::Trim(myInput->GetText());
   if (IsForGuild())
     RenameGuild(name);

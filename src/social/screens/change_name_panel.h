@@ -22,8 +22,8 @@ class ChangeNamePanel : public Component {
 
  private:
   bool IsForGuild() const { return myChangeNameType == ChangeNameType::Guild; }
-  int32_t CardId() const;
-  void ListenToPlayer();
+  int32_t RenameCardId() const;
+  void FollowCardCount();
   void UpdateCount();
   void OnClick();
   void RenamePlayer(const Text& name);

@@ -42,12 +42,16 @@ static MeManager& Session() { return *MeManager::Instance(); }
 static int32_t WatchedPlayerId() { return Session().ObservePlayerId; }
 static int32_t OwnedAmount(int32_t id) { return Me().GetCollectionAmount(id); }
 // Whether the viewer can like players and give them vouchers. Members of the staff who watch without the hall can't.
-static bool IsAudience() { return Session().IsWatchingLive || Session().IsWatchingVideo; }
+static bool CanLikeAndGive() { return Session().IsWatchingLive || Session().IsWatchingVideo; }
 // Under which this device remembers whether the player wants to see comments.
-static Text BulletKey() { return Format("bulletenable_{0}", Me().Id); }
+static Text ShowsCommentsKey() { return Format("bulletenable_{0}", Me().Id); }
 
 void GameObserveUI::Created() {
   myExitBtn->OnClick.Add(this, &GameObserveUI::OnExitClick);
+  node->Get<PopupWindow>()->OnEscapeClickEvent.Add(this, [this](PopupWindow&) {
+    if (myInput->IsFocused()) return myInput->StopEditing();  // The viewer leaves his comment, not the match.
+    OnExitClick();
+  });
   myLikeBtn->OnClick.Add(this, [this] { myLikeRequest.Run([this] { OnLickClickImpl(); }); });
   myUnLikeBtn->OnClick.Add(this, &GameObserveUI::OnUnLikeClick);
   myFollowBtn->OnClick.Add(this, &GameObserveUI::OnFollowClick);
@@ -84,16 +88,17 @@ void GameObserveUI::Init() {
   RefreshRewardBtn();
   RefreshWatchedPlayer();
   RefreshObserveCount();
-  myBulletEnabledClient = KeyValueStore::GetInt(BulletKey(), 1) == 1;
+  // Comments ("bullets") are shown unless the viewer has switched them off on this device.
+  myBulletEnabledClient = KeyValueStore::GetInt(ShowsCommentsKey(), 1) == 1;
   RefreshBulletRel();
-  Parts::Show<Button>({myRewardBtn, mySelectVoucherBtn}, IsAudience());
-  Parts::Show(myLikeCount, IsAudience());
+  Parts::Show<Button>({myRewardBtn, mySelectVoucherBtn}, CanLikeAndGive());
+  Parts::Show(myLikeCount, CanLikeAndGive());
   Parts::Show(myLiveNodes, me.IsWatchingLive);
   Parts::Show(myVideoNodes, me.IsWatchingVideo);
 }
 
 void GameObserveUI::EachFrame() {
-  // Show1AwardMsg removes the entry, which NextKey allows for.
+  // Tells of the vouchers that viewers have given. Show1AwardMsg removes the entry, which NextKey allows for.
   constexpr double kGroupTime = 1;  // seconds in which further vouchers join the same banner
   size_t position = 0;
   while (auto* giver = awardDict.NextKey(position)) {
@@ -192,7 +197,8 @@ void GameObserveUI::RefreshCurrentPlayer() {
 void GameObserveUI::RefreshLikeBtn() {
   bool liked = Session().ObserveLikes.contains(WatchedPlayerId());
   // Both buttons lie in the same place. The second tap of a quick double tap must not undo the first.
-  SecondTapCover::ShowInSamePlace(*myLikeBtn->node, IsAudience() && !liked, *myUnLikeBtn->node, IsAudience() && liked);
+  SecondTapCover::ShowInSamePlace(*myLikeBtn->node, CanLikeAndGive() && !liked, *myUnLikeBtn->node,
+                                  CanLikeAndGive() && liked);
 }
 
 void GameObserveUI::RefreshLikeCount() {
@@ -285,6 +291,7 @@ void GameObserveUI::OnSelectVoucher(int32_t collectionId) {
   RefreshRewardBtn();
 }
 
+// A viewer has given a player a voucher. If others follow within a second, one banner tells of them all (EachFrame).
 void GameObserveUI::OnAwardMsg(int32_t giverId, int32_t voucherId, int32_t targetPlayerId) {
   if (!Session().lvGameInfo->GetPlayerById(targetPlayerId))
     return LogUtils::Error("GameObserveUI.OnAwardMsg p == null");
@@ -296,14 +303,15 @@ void GameObserveUI::OnAwardMsg(int32_t giverId, int32_t voucherId, int32_t targe
       .VoucherId = voucherId, .TargetPlayerId = targetPlayerId, .Count = group.Count + 1, .Time = FrameTime::realNow};
 }
 
-// Shows the banner that tells what this viewer has given, and removes his entry.
+// Sends a banner across the screen, in a free lane, that tells what this viewer has given. It is due when he has given
+// nothing more of the kind for a second. Also removes his entry in awardDict.
 void GameObserveUI::Show1AwardMsg(int32_t giverId) {
   AwardMsgInfo group = awardDict.at(giverId);
   awardDict.erase(giverId);
   Text target = Session().lvGameInfo->GetPlayerById(group.TargetPlayerId)->PlayerName;
   auto show = [=, this](const Ref<PlayerBriefInfo>& sender) {
-    myAwardScreen->FireMsg([&](int32_t line, IBullet& item) {
-      dynamic_cast<AwardMsg&>(item).Init(sender->Icon, sender->Name, group.VoucherId, group.Count, target, line);
+    myAwardScreen->FireMsg([&](int32_t lane, IBullet& banner) {
+      dynamic_cast<AwardMsg&>(banner).Init(sender->Icon, sender->Name, group.VoucherId, group.Count, target, lane);
     });
   };
   PlayerInfoManager::GetInfo(giverId, {this, show});
@@ -313,7 +321,7 @@ void GameObserveUI::Show1AwardMsg(int32_t giverId) {
 
 void GameObserveUI::SwitchBullets(bool on) {
   myBulletEnabledClient = on;
-  KeyValueStore::SetInt(BulletKey(), on);
+  KeyValueStore::SetInt(ShowsCommentsKey(), on);
   KeyValueStore::Save();
   RefreshBulletRel();
 }
@@ -346,12 +354,13 @@ void GameObserveUI::OnSendMsgBtnClick() {
   myCommentRequest.Run([&] { OnSend(comment, sent); });
 }
 
+// Sends a viewer's comment across the screen, in a free lane.
 void GameObserveUI::OnBulletMsg(int32_t playerId, const Text& msg) {
   // Comments are forbidden in this match, or the viewer has switched them off.
   if (!Session().ObserveBulletEnabled || !myBulletEnabledClient) return;
   auto show = [=, this](const Ref<PlayerBriefInfo>& sender) {
-    myBulletScreen->FireMsg([&](int32_t line, IBullet& item) {
-      dynamic_cast<BulletMsg&>(item).Init(playerId, sender->Icon, sender->Name, msg, line);
+    myBulletScreen->FireMsg([&](int32_t lane, IBullet& comment) {
+      dynamic_cast<BulletMsg&>(comment).Init(playerId, sender->Icon, sender->Name, msg, lane);
     });
   };
   PlayerInfoManager::GetInfo(playerId, {this, show});

@@ -167,7 +167,7 @@ class ObserveHallPanel_Competition : public ObserveHallPanel_Base {
   ObserveTab Tab() const override { return ObserveTab::Competition; }
   void Request() override;
   void FillVideo(ObserveListPanelItem& item, const Ref<LVGameInfo>& video) override;
-  void Take(const LVGameInfoListResponse& rep);
+  void ShowVideos(const LVGameInfoListResponse& rep);
   Map<int64_t, Ref<CompVideoInfo>> myCompInfos;
 };
 
@@ -210,11 +210,11 @@ void ObserveHallPanel_Best::Request() {
 }
 
 void ObserveHallPanel_Competition::Request() {
-  OperPlayerVideoGetList::GetCompetitionVideoList({this, &ObserveHallPanel_Competition::Take});
+  OperPlayerVideoGetList::GetCompetitionVideoList({this, &ObserveHallPanel_Competition::ShowVideos});
 }
 
 // Shows the finals first, then the games before them.
-void ObserveHallPanel_Competition::Take(const LVGameInfoListResponse& rep) {
+void ObserveHallPanel_Competition::ShowVideos(const LVGameInfoListResponse& rep) {
   auto* tournament = dynamic_cast<const Competition_LVGameInfoListResponse*>(&rep);
   myCompInfos = tournament ? tournament->CompInfos : Empty;
   myVideoList = rep.GameList;
@@ -257,7 +257,7 @@ class ObserveHallPanel_GM : public ObserveHallPanel_Base {
   ObserveTab Tab() const override { return ObserveTab::GM; }
   bool Repeats() const override { return false; }
   bool ListsByPlayer() const override { return myOp == Op::SearchLiveByPlayerId || myOp == Op::ListAllLivesByPlayerId; }
-  void Reset(Op op);  // Begins a search with empty lists. The caller then sends its request.
+  void BeginSearch(Op op);  // Empties the lists. The caller then sends its request.
   void SearchById(Op op, const Button& button, const char* what);
   void SearchByTime();
   void ListPage(int32_t page);
@@ -292,11 +292,11 @@ void ObserveHallPanel_GM::Created() {
     button->OnClick.Add(this, [=, this] { SearchById(op, *button, what); });
   mySearchVideoByTimeBtn->OnClick.Add(this, &ObserveHallPanel_GM::SearchByTime);
   myListAllLivesByPlayerIdBtn->OnClick.Add(this, [this] {
-    Reset(ListAllLivesByPlayerId);
+    BeginSearch(ListAllLivesByPlayerId);
     ListPage(0);
   });
   myListAllLivesByGameIdBtn->OnClick.Add(this, [this] {
-    Reset(ListAllLivesByGameId);
+    BeginSearch(ListAllLivesByGameId);
     ListPage(0);
   });
   myPrevBtn->OnClick.Add(this, [this] { ListPage(std::max(pageIndex, 1) - 1); });
@@ -304,7 +304,7 @@ void ObserveHallPanel_GM::Created() {
   myPageNode->SetActive(false);
 }
 
-void ObserveHallPanel_GM::Reset(Op op) {
+void ObserveHallPanel_GM::BeginSearch(Op op) {
   myOp = op;
   mySearch.DropCallbacks();
   myPageNode->SetActive(false);
@@ -317,7 +317,7 @@ void ObserveHallPanel_GM::SearchById(Op op, const Button& button, const char* wh
   auto& typed = Typed(button, "Input1");
   auto id = InputToNumber<int32_t>(typed);
   if (!id) return Prompts::Tell(typed.empty() ? "{0} 不能为空" : "{0} 输入有误", what);  // "is missing", "is wrong"
-  Reset(op);
+  BeginSearch(op);
   if (op == Op::SearchVideoByGameId) OperPlayerGetGameRecordFile::SearchByGameId(*id, VideosCallback());
   if (op == Op::SearchLiveByPlayerId) OperPlayerSearchLive::SearchByPlayerId(*id, LiveMatchesCallback());
   if (op == Op::SearchLiveByGameId) OperPlayerSearchLive::SearchByGameId(*id, LiveMatchesCallback());
@@ -328,7 +328,7 @@ void ObserveHallPanel_GM::SearchByTime() {
   using Request = OperPlayerGetGameRecordFile;
   auto from = Request::ReadHour(Typed(form, "Input1")), to = Request::ReadHour(Typed(form, "Input2"));
   if (!from || !to) return Prompts::Tell("时间格式错误");  // "The time is written wrongly."
-  Reset(Op::SearchVideoByTime);
+  BeginSearch(Op::SearchVideoByTime);
   // Without a page number nothing is asked for, and the lists stay empty.
   if (auto page = InputToNumber<int32_t>(Typed(form, "Input3")))
     Request::SearchByTime(*from, *to, *page, VideosCallback());

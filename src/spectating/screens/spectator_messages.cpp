@@ -27,9 +27,9 @@ static T& Take(std::deque<Weak<T>>& cache, const Node& shape) {
 
 // ---- the items
 
-void IBullet::Init(int32_t line) {
+void IBullet::Init(int32_t lane) {
   Offset = 0;
-  Line = line;
+  Line = lane;
   MsgLength = myAdditionalLength + static_cast<int32_t>(node->rect->Width());
   TotalLength = MsgLength + myScreen->ScreenWidth;
   // All items have the same speed, however long they are, so that none overtakes another.
@@ -48,20 +48,20 @@ void IBullet::EachFrame() {
   OnComplete(*this, Line);
 }
 
-void BulletMsg::Init(int32_t playerId, const Text& playerIcon, const Text& playerName, const Text& msg, int32_t line) {
+void BulletMsg::Init(int32_t playerId, const Text& playerIcon, const Text& playerName, const Text& msg, int32_t lane) {
   node->SetActive(true);
   myName->text = PlayerText::CleanName(playerName);
   myText->text = PlayerText::CleanUp(msg, PlayerText::kMaxTitleLength);
   myName->color = myText->color = playerId == Me().Id ? myColor : otherColor;
   myIcon->Init(playerIcon);
   Layout::RebuildNow(node);  // Init reads the node's width.
-  IBullet::Init(line);
+  IBullet::Init(lane);
 }
 
 void BulletMsg::ClearIcon() { myIcon->ClearIconTexture(); }
 
 void AwardMsg::Init(const Text& playerIcon, const Text& playerName, int32_t voucherId, int32_t count,
-                    const Text& targetPlayerName, int32_t line) {
+                    const Text& targetPlayerName, int32_t lane) {
   node->SetActive(true);
   myName->text = PlayerText::CleanName(playerName);
   myName2->text = PlayerText::CleanName(targetPlayerName);
@@ -70,7 +70,7 @@ void AwardMsg::Init(const Text& playerIcon, const Text& playerName, int32_t vouc
   myVoucherImage->sprite = voucher ? ResourceManager::LoadSprite(voucher->GetIcon()) : nullptr;
   myCount->text = Format("x{0}", count);
   Parts::Show(myCount, count > 1);
-  IBullet::Init(line);  // It reads the node's width, which is the same for all banners.
+  IBullet::Init(lane);  // It reads the node's width, which is the same for all banners.
 }
 
 void AwardMsg::ClearIcon() { myIcon->ClearIconTexture(); }
@@ -78,7 +78,7 @@ void AwardMsg::ClearIcon() { myIcon->ClearIconTexture(); }
 // ---- the lanes
 
 // Sends a "bullet", a comment or voucher of a spectator, across the screen. `initFun` fills it and starts it in its
-// lane, which is called `line`.
+// lane.
 void BulletScreen::FireMsg(const std::function<void(int32_t, IBullet&)>& initFun) {
   // The first message measures the screen.
   if (MaxLine <= 0) {
@@ -88,10 +88,10 @@ void BulletScreen::FireMsg(const std::function<void(int32_t, IBullet&)>& initFun
     myLastMsgs.resize(MaxLine);
   }
   auto& item = GetBulletMsg();
-  int32_t line = GetLine();
-  initFun(line, item);
+  int32_t lane = GetLine();
+  initFun(lane, item);
   item.OnComplete = {this, &BulletScreen::OnMsgComplete};
-  myLastMsgs[line] = &item;
+  myLastMsgs[lane] = &item;
 }
 
 IBullet& BulletScreen::GetBulletMsg() { return Take(myCache, *myItemPrefab); }
@@ -107,9 +107,9 @@ int32_t BulletScreen::GetLine() const {
   return freeLanes[RandomLine ? RandomUtils::Range(0, freeLanes.Count()) : 0];
 }
 
-void BulletScreen::OnMsgComplete(IBullet& item, int32_t line) {
+void BulletScreen::OnMsgComplete(IBullet& item, int32_t lane) {
   item.ClearIcon();
-  if (myLastMsgs[line] == &item) myLastMsgs[line] = nullptr;
+  if (myLastMsgs[lane] == &item) myLastMsgs[lane] = nullptr;
   myCache.push_back(&item);
 }
 

@@ -19,8 +19,8 @@ class UGUITweener;
 // One that crosses the screen. Its template must be anchored at the right edge.
 class IBullet : public Component {
  public:
-  Callback<void(IBullet&, int32_t line)> OnComplete;
-  void Init(int32_t line);                                                   // Starts it in that lane.
+  Callback<void(IBullet&, int32_t lane)> OnComplete;
+  void Init(int32_t lane);                                                   // Starts it in that lane.
   bool IsShowAll() const { return Offset > static_cast<float>(MsgLength); }  // The next one can follow in its lane.
   virtual void ClearIcon() {}  // Forgets the viewer's picture: the next one may have none, or a slow one.
   void EachFrame() override;
@@ -39,7 +39,7 @@ class IBullet : public Component {
 
 class BulletMsg : public IBullet {
  public:
-  void Init(int32_t playerId, const Text& playerIcon, const Text& playerName, const Text& msg, int32_t line);
+  void Init(int32_t playerId, const Text& playerIcon, const Text& playerName, const Text& msg, int32_t lane);
   void ClearIcon() override;
   COMPONENT(BulletMsg, IBullet, myIcon, myName, myText, myColor, otherColor)
 
@@ -52,7 +52,7 @@ class BulletMsg : public IBullet {
 class AwardMsg : public IBullet {
  public:
   void Init(const Text& playerIcon, const Text& playerName, int32_t voucherId, int32_t count,
-            const Text& targetPlayerName, int32_t line);
+            const Text& targetPlayerName, int32_t lane);
   void ClearIcon() override;
   COMPONENT(AwardMsg, IBullet, myName, myIcon, myVoucherImage, myName2, myCount)
 
@@ -72,13 +72,13 @@ class BulletScreen : public Component {
   int32_t MaxLine = 0;
 
   // `initFun` must call the item's Init.
-  void FireMsg(const std::function<void(int32_t line, IBullet& item)>& initFun);
+  void FireMsg(const std::function<void(int32_t lane, IBullet& item)>& initFun);
   COMPONENT(BulletScreen, Component, myItemPrefab, myLineHeight, BulletTime, StartLine, RandomLine)
 
  private:
   IBullet& GetBulletMsg();
   int32_t GetLine() const;
-  void OnMsgComplete(IBullet& item, int32_t line);
+  void OnMsgComplete(IBullet& item, int32_t lane);
   Weak<Node> myItemPrefab;
   std::deque<Weak<IBullet>> myCache;  // items that have left the screen and can be used again
   List<Weak<IBullet>> myLastMsgs;     // by lane: the item that has entered last

@@ -88,14 +88,16 @@ void ScreenSideUI::LateFrame() {
   float largestOffset = std::max(std::abs(away.x), std::abs(away.y));  // 0.5 is the edge of the screen
   myUI->SetActive(largestOffset > 0.5f);
   if (largestOffset <= 0.5f) return;
+
   // On the line from the middle of the rectangle towards the thing: first at the edge, then so far inside that the
   // whole marker is seen.
-  Vector2 markerPosition = away * (0.5f / largestOffset) * node->rect->Size();
+  Vector2 size = node->rect->Size();
+  Vector2 markerPosition = away * (0.5f / largestOffset) * size;
   for (int axis : {0, 1}) {
-    float room = std::max(0.f, (node->rect->Size()[axis] - myUI->rect->Size()[axis]) / 2);
+    float room = std::max(0.f, (size[axis] - myUI->rect->Size()[axis]) / 2);
     markerPosition[axis] = std::clamp(markerPosition[axis], -room, room);
   }
-  if (myButtonArea) markerPosition = BesideButtons(markerPosition);
+  markerPosition = FreePositionNear(markerPosition);
   myUI->SetLocalPosition({markerPosition.x, markerPosition.y, 0});
   if (!myTip) return;
   // The tip is drawn pointing up, so it is turned by the angle between that and the way to the thing.
@@ -103,16 +105,49 @@ void ScreenSideUI::LateFrame() {
   myTip->SetLocalRotation(Quaternion::Euler(0, 0, std::atan2(-toThing.x, toThing.y) * 180 / std::numbers::pi_v<float>));
 }
 
-// A marker that would cover the buttons goes to their upper or left edge, whichever is nearer.
-Vector2 ScreenSideUI::BesideButtons(Vector2 markerPosition) const {
+// Where the marker covers nothing else on the screen, near the wanted position.
+Vector2 ScreenSideUI::FreePositionNear(Vector2 wanted) const {
+  std::vector<Node*> taken;
+  if (myTaken) taken = myTaken->Children();
+  if (myBand && myBand->IsActive()) taken.push_back(myBand.get());
+
+  // The middle of the marker stays out of these: they are larger than what they are for by half a marker.
   Vector2 halfMarker = myUI->rect->Size() * 0.5f;
-  Vector3 areaPosition = myButtonArea->LocalPosition();
-  Rect area = myButtonArea->rect->Area();
-  float left = areaPosition.x + area.x - halfMarker.x;
-  float above = areaPosition.y + area.Top() + halfMarker.y;
-  if (markerPosition.x <= left || markerPosition.y >= above) return markerPosition;
-  if (markerPosition.x - left < above - markerPosition.y) return {left, markerPosition.y};
-  return {markerPosition.x, above};
+  std::vector<Rect> areas;
+  // The best position is the wanted one, or straight beside it at the edge of an area, or in a corner of two.
+  std::vector<float> columns{wanted.x};
+  std::vector<float> rows{wanted.y};
+  for (auto* thing : taken) {
+    auto corners = thing->rect->WorldCorners();
+    Vector3 bottomLeft = node->ToLocal(corners[0]);
+    Vector3 topRight = node->ToLocal(corners[2]);
+    Vector2 min = Vector2{bottomLeft.x, bottomLeft.y} - halfMarker;
+    Vector2 max = Vector2{topRight.x, topRight.y} + halfMarker;
+    areas.push_back(Rect::Between(min, max));
+    columns.insert(columns.end(), {min.x, max.x});
+    rows.insert(rows.end(), {min.y, max.y});
+  }
+
+  constexpr float kTouch = 0.5f;  // So little an area and the marker may overlap.
+  Rect area = node->rect->Area();
+  Rect room = Rect::Between(area.Min() + halfMarker, area.Min() + area.Size() - halfMarker);
+  auto isFree = [&](Vector2 position) {
+    return room.Grown(kTouch).Contains(position) &&
+           std::ranges::none_of(areas, [&](auto& other) { return other.Grown(-kTouch).Contains(position); });
+  };
+  Vector2 best = wanted;
+  float leastCost = INFINITY;
+  for (float x : columns) {
+    for (float y : rows) {
+      // The marker rather moves along the edge of the screen than away from it.
+      float fromEdge = std::min({x - room.x, room.Right() - x, y - room.y, room.Top() - y});
+      float cost = (Vector2{x, y} - wanted).Length() + fromEdge / 2;
+      if (cost >= leastCost || !isFree({x, y})) continue;
+      best = {x, y};
+      leastCost = cost;
+    }
+  }
+  return best;
 }
 
 void ConstantWorldScale::Started() { ApplyConstantWorldScale(); }

@@ -78,13 +78,14 @@ class ScreenSideUI : public Component {
   Weak<Node> myFollow;
   static constexpr LateStep kLateStep = LateStep::Followers;
   void LateFrame() override;
-  COMPONENT(ScreenSideUI, Component, myUI, myOffset, Optional, myFollow, myTip, myButtonArea)
+  COMPONENT(ScreenSideUI, Component, myUI, myOffset, Optional, myFollow, myTip, myTaken, myBand)
 
  private:
-  Vector2 BesideButtons(Vector2 markerPosition) const;
+  Vector2 FreePositionNear(Vector2 wanted) const;
   Weak<Node> myUI;
-  Weak<Node> myTip;         // the part of the marker that points at the thing; it is drawn pointing up
-  Weak<Node> myButtonArea;  // the lower right corner of the screen, which the marker leaves to the buttons there
+  Weak<Node> myTip;    // the part of the marker that points at the thing; it is drawn pointing up
+  Weak<Node> myTaken;  // Its children are the places of the mini-map, the stick and the buttons.
+  Weak<Node> myBand;   // news at the upper edge, which also need their place while they are shown
   Vector3 myOffset;
 };
 

@@ -35,6 +35,7 @@ constexpr int32_t kMintDrop = 562;
 constexpr int32_t kScooter = 903;
 constexpr int32_t kCastle = 904;
 constexpr int32_t kGem = 1020;
+constexpr int32_t kCrabTicket = 6300;
 
 struct ModeScreens : GameServerTest {
   bool Starts(int32_t gameClassId) { return EnterLobby() && Starts(OrderOf(gameClassId)); }
@@ -418,10 +419,23 @@ TEST_F(ModeScreens, WhoIsOutReadsWhoHasKnockedHimOutAndThenWhoHasWon) {
     if (seat.fighter->Alive()) others.push_back(seat.fighter);
   auto& winner = *others.back();
   others.pop_back();
+  auto watched = [] { return FollowCameraController::Instance()->FollowObj(); };
+  auto figureOf = [](const sim::Fighter& who) { return GameObjectManager::Find<MyCharacter>(who.Id())->node; };
+  EXPECT_TRUE(std::ranges::any_of(others, [&](auto* other) { return watched() == figureOf(*other); }));
   for (auto* other : others) Kills(*other);
+  EXPECT_TRUE(WaitUntil([&] { return watched() == figureOf(winner); }, 3));
   EXPECT_EQ(TextOf("GameEndPanel/Score"), line("end_won_by", winner));
   EXPECT_EQ(TextOf("GameEndPanel/Text"), LanguageManager::GetText("end_out", 6));
   SavePicture("free_fight_decided");
+}
+
+// The result comes over a link of its own, and may be faster than the news of the fall.
+TEST_F(ModeScreens, TheFallThatDecidesAMatchIsSeenInSlowMotion) {
+  ASSERT_TRUE(EnterLobby());
+  ASSERT_TRUE(Starts(
+      {.gameClassId = kBossMatch, .listType = GameListType::Boss, .costId = kCrabTicket, .fillWithRobots = false}));
+  Kills(MyFighter());
+  EXPECT_TRUE(WaitUntil([] { return FrameTime::scale < 1; }, 1));
 }
 
 TEST_F(ModeScreens, ADefendersCameraLooksTheOtherWay) {
@@ -455,12 +469,13 @@ TEST_F(ModeScreens, TheBombIsCarriedPlantedAndCountedDown) {
       << "he can fight at once, and shop on if he likes";
   Puts(MyFighter(), {12, 0, 10});
   Wait(0.5);
-  MeManager::Instance()->DoActionBtnDown();
+  Input::SetKeyHeld(KeyCode::L, true);
   Wait(1.25);
   ASSERT_TRUE(FindVisible("OperateSlider"));
   EXPECT_NEAR(FindVisible("OperateSlider")->Get<Slider>()->Value(), 0.5, 0.1);
   SavePicture("bomb_planting");
   ASSERT_TRUE(WaitUntil([] { return FindVisible("PlaceText"); }, 2));
+  Input::SetKeyHeld(KeyCode::L, false);
   Wait(0.2);
   EXPECT_FALSE(FindVisible("C4Icon") || FindVisible("OperateSlider"));
   EXPECT_EQ(TextOf("Clock/CountdownUI"), "0:20");
@@ -883,6 +898,16 @@ TEST_F(ModeScreens, TheCarrierOfEnoughGemsIsPointedAtAndCountedDown) {
   EXPECT_FALSE(FindVisible("Carriers/Enemy/UI") || FindVisible("Hold") || FindVisible("EnermyScore/Glow"));
   SavePicture("mine_lost");
   EXPECT_EQ(TextOf("GameMsgPanel/MsgText"), LanguageManager::GetText("mine_countdown_over"));
+
+  // A count-down that breaks off in its last seconds is told in large letters.
+  EXPECT_FALSE(FindVisible("BrokenCountdown/Saved"));
+  auto& game = MeManager::MainGame().To<GameTeamMine>();
+  game.UpdateMineComplete(Foe().Faction());
+  Wait(InfoOf<GameInfoTeamMine>(game)->CheckCompleteDelay - 2);
+  game.UpdateMineComplete(-1);
+  Wait(0.5);
+  SavePicture("mine_saved");
+  EXPECT_TRUE(FindVisible("BrokenCountdown/Saved"));
 }
 
 TEST_F(ModeScreens, WhoChoosesNoLineUpGetsAWholeOne) {

@@ -229,18 +229,57 @@ void DefendedCastleUI::LookAtCastle() {
   if (castle) FollowCameraController::Instance()->Observe(castle->node);
 }
 
+// The health of the King Crab, whom the last wave brings.
+class SiegeBossUI : public GameUIBase {
+ public:
+  void Init() override;
+  COMPONENT(SiegeBossUI, GameUIBase, myObj, myHp, myName)
+
+ private:
+  void Follow(const Ref<GameEntity>& entity);
+  void UpdateUI();
+  Weak<Node> myObj;  // only shown while he fights
+  Weak<Slider> myHp;
+  Weak<Label> myName;
+  Ref<CharacterEntity> myBoss;
+  Subscriptions mySubscriptions;
+};
+REGISTER_COMPONENT(SiegeBossUI)
+
+void SiegeBossUI::Init() {
+  for (auto& character : AllCharacters()) Follow(character);
+  MeManager::MainGame()->OnAddEntity.Add(this, &SiegeBossUI::Follow);
+}
+
+// Follows the entity if it is a boss. Of the monsters only he has a great skill.
+void SiegeBossUI::Follow(const Ref<GameEntity>& entity) {
+  auto character = entity.As<CharacterEntity>();
+  if (!character || character->IsPlayer || character->IsRobot || character->CharacterInfo()->AngerSkillId == 0) return;
+  myBoss = character;
+  myName->text = LanguageManager::GetText(myBoss->Info()->Name);
+  mySubscriptions.Clear();
+  mySubscriptions.Add(myBoss->OnHpUpdated, this, &SiegeBossUI::UpdateUI);
+  UpdateUI();
+}
+
+void SiegeBossUI::UpdateUI() {
+  myHp->SetValue(myBoss->HpPercent());
+  myObj->SetActive(myBoss->HpPercent() > 0);
+}
+
 // ---- the boss
 
 class GameBossUI : public GameUI {
  public:
   void Init() override;
-  COMPONENT(GameBossUI, GameUI, myBossHp, myBossName, Optional, myBossIcon)
+  COMPONENT(GameBossUI, GameUI, myBossHp, myBossName, Optional, myBossIcon, myMarker)
 
  private:
   void UpdateUI();
   Weak<Slider> myBossHp;
   Weak<Label> myBossName;
   Weak<Picture> myBossIcon;
+  Weak<ScreenSideUI> myMarker;  // points at the boss while he is out of sight
   Ref<CharacterEntity> myBoss;
   bool myIsBoss = false;  // the player plays the boss
   Subscriptions mySubscriptions;
@@ -259,6 +298,7 @@ void GameBossUI::Init() {
     if (!myBoss && character->_ClassID == boss.CharacterId) myBoss = character;
   if (myIsBoss || !myBoss) return;  // The player sees his own health elsewhere.
   if (myBossIcon) myBossIcon->sprite = ResourceManager::LoadSprite(myBoss->Info()->Icon);
+  if (myMarker) myMarker->myFollow = myBoss->ObjectAs<MyCharacter>()->node;
   mySubscriptions.Add(myBoss->OnHpUpdated, this, &GameBossUI::UpdateUI);
   UpdateUI();
 }

@@ -136,13 +136,7 @@ void GameTeamMineUI::Init() {
 // That faction has enough gems now, and wins if it holds them for some seconds. Below 0: none has.
 void GameTeamMineUI::Game_OnMineCompleteUpdate(int32_t faction) {
   if (myCompleteEffect) myCompleteEffect->StopHighScoreEffect();
-  if (faction < 0) {
-    // At the start of the match nothing was counting yet.
-    bool wasCounting = myCountdownUI->node->IsActiveSelf();
-    Parts::Show(myCountdownUI, false);
-    if (wasCounting) BroadcastManager::GameMsg(LanguageManager::GetText("mine_countdown_over"));
-    return;
-  }
+  if (faction < 0) return Parts::Show(myCountdownUI, false);
   float delay = InfoOf<GameInfoTeamMine>(*MeManager::MainGame())->CheckCompleteDelay;
   ShowCountdown(*myCountdownUI, delay);  // from now on, as the server doesn't tell since when
   myCountdownUI->node->Get<SideBand>()->ShowSide(faction);
@@ -153,6 +147,46 @@ void GameTeamMineUI::Game_OnMineCompleteUpdate(int32_t faction) {
   BroadcastManager::GameMsg(LanguageManager::GetText("{0}已经满分，{1}秒后获得胜利", side, delay));
   myCompleteEffect = &myFactionScorePanel->GetScoreUI(faction);
   myCompleteEffect->PlayerHighScoreEffect();
+}
+
+// Tells that a count-down to victory has broken off. In its last seconds that may decide the match, so it is told in
+// large letters, and to each side in its own words.
+class BrokenCountdownNews : public GameUIBase {
+ public:
+  void Init() override;
+  COMPONENT(BrokenCountdownNews, GameUIBase, mySaved, myMissed)
+
+ private:
+  void LeaderChanged(int32_t faction);
+  void Tell();
+  Weak<Node> mySaved, myMissed;  // for the side that would have lost, and for the one that would have won
+  int32_t myLeader = -1;         // the side for which a count-down runs; below 0: none does
+  double myEndTime = 0;          // when that side wins, as FrameTime::now tells it
+};
+REGISTER_COMPONENT(BrokenCountdownNews)
+
+void BrokenCountdownNews::Init() {
+  auto& game = MatchOf<GameTeamMine>();
+  game.OnMineCompleteUpdate.Add(this, &BrokenCountdownNews::LeaderChanged);
+  LeaderChanged(game.CompleteFactionId);
+}
+
+// That faction has enough gems now. Below 0: none has.
+void BrokenCountdownNews::LeaderChanged(int32_t faction) {
+  if (myLeader >= 0 && faction != myLeader) Tell();
+  myLeader = faction;
+  myEndTime = FrameTime::now + InfoOf<GameInfoTeamMine>(*MeManager::MainGame())->CheckCompleteDelay;
+}
+
+void BrokenCountdownNews::Tell() {
+  constexpr double kLastSeconds = 5;
+  constexpr float kShownTime = 3.5f;
+  bool isLate = myEndTime - FrameTime::now <= kLastSeconds;
+  if (!isLate || MeManager::Instance()->IsObserve)
+    return BroadcastManager::GameMsg(LanguageManager::GetText("mine_countdown_over"));
+  auto& news = myLeader == MeManager::Faction() ? myMissed : mySaved;
+  news->SetActive(true);
+  After(kShownTime, [news] { news->SetActive(false); });
 }
 
 // Arrows at the edge of the screen point to the player of each side who carries the most gems, once he has at least
