@@ -23,7 +23,8 @@ class Camera : public Component, public CameraLens {
   static void DrawAll();
   void Enabled() override;
   void Disabled() override;
-  COMPONENT(Camera, Component, fieldOfView, orthographic, orthographicSize, near, far, clear, background, depth, layers)
+  COMPONENT(Camera, Component, fieldOfView, orthographic, orthographicSize, near, far, clear, background, smoothEdges,
+            depth, layers)
 
  private:
   void Draw(bool isHidden);

@@ -83,7 +83,7 @@ void QualityAdjust::OnLevelApply() {
   if (auto camera = Camera::Main()) camera->viewport = {0, 0, config.resolutionScale, config.resolutionScale};
   DrawQuality::maximumShaderLod = config.shaderLod;
   // To draw each pixel several times costs the processor three times the picture, so without a graphics card only the
-  // last level does it. The others smooth the edges afterwards, and only while the camera stands still (KeptScene).
+  // last level does it. On the others the lobby's cameras smooth the edges afterwards (CameraLens::smoothEdges).
   auto firstSmoothLevel = Screen::IsSoftware() ? QualityLevelEnum::Highest : QualityLevelEnum::Mid;
   Screen::SetSamples(myCurLevel >= firstSmoothLevel ? 4 : 0);
   ApplyFrameRate();

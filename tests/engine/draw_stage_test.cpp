@@ -164,6 +164,7 @@ TEST_F(Staging, WhileTheCameraStandsStillOnlyWhatChangesIsDrawnAndLooksTheSame) 
   camera.position = {0, 6, -9};
   camera.rotation = Quaternion::Euler(35, 0, 0);
   camera.background = kBlue;
+  camera.smoothEdges = true;
   Lighting sun{.shadowSize = 512};
   auto toon = Paint("Toon", kRed), ground = Paint("Lit", kGreen),
        glass = Paint("Transparent", Color(kWhite).WithAlpha(0.5f));

@@ -17,6 +17,9 @@ struct CameraLens {
   Rect viewport{0, 0, 1, 1};  // the part of the target that it fills
   ClearFlags clear = ClearFlags::Color;
   Color background{0.19f, 0.3f, 0.47f, 1};
+  // Without a graphics card: whether the edges of bodies are smoothed once the camera stands still. It takes 2 ms a
+  // frame and more, the more is in motion.
+  bool smoothEdges = false;
   std::optional<Matrix4> ownView, ownProjection;  // in place of what the above says
   bool mirrored = false;                          // for views that swap left and right, as a reflection's
 };

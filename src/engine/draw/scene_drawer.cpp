@@ -32,7 +32,7 @@ const std::string& PlainSurface() {
 // See KeptScene. They are never destroyed, as the context may end before them.
 struct KeptPictures {
   Ref<Texture> drawn;   // as the bodies were drawn, with stairs at their edges
-  Ref<Texture> smooth;  // the same with smooth edges, which is shown
+  Ref<Texture> smooth;  // the same with smooth edges; empty for a camera without CameraLens::smoothEdges
 };
 KeptPictures& Kept() {
   static auto& pictures = *new KeptPictures;
@@ -247,8 +247,10 @@ void SceneDrawer::End() {
     // New pictures are empty. FindChanges has been told that there were none, and has given all of them.
     if (changed && !kept.drawn) {
       kept.drawn = Texture::Target(Screen::Width(), Screen::Height(), /*samples=*/0);
-      kept.smooth = Texture::Target(Screen::Width(), Screen::Height(), /*samples=*/0);
-      Gpu::DropDepth(*kept.smooth);
+      if (myCamera.smoothEdges) {
+        kept.smooth = Texture::Target(Screen::Width(), Screen::Height(), /*samples=*/0);
+        Gpu::DropDepth(*kept.smooth);
+      }
     }
   }
   bool isSame = changed && changed->IsEmpty();
@@ -301,9 +303,11 @@ void SceneDrawer::DrawKept(const ChangedParts& changed) {
     }
     glDisable(GL_SCISSOR_TEST);
     myPart = nullptr;
-    for (const Rect& part : parts) Gpu::CopySmoothed(*kept.drawn, part, *kept.smooth);
+    if (kept.smooth) {
+      for (const Rect& part : parts) Gpu::CopySmoothed(*kept.drawn, part, *kept.smooth);
+    }
   }
-  Gpu::SetBackground(kept.smooth, changed);
+  Gpu::SetBackground(kept.smooth ? kept.smooth : kept.drawn, changed);
 }
 
 // Draws what the camera sees into the target that is set.

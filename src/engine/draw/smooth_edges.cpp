@@ -68,7 +68,8 @@ void SmoothEnd(Pixel* pixels, const uint8_t* edges, const Direction& direction, 
   constexpr int kLongest = kEdgeReach - 2;  // In the middle of longer pieces more pixels stay as they are.
   int fall = 256 / std::min(length, kLongest);
   for (int share = 128 - fall / 2; share > 0; share -= fall) {
-    Pixel &own = pixels[pixel], other = pixels[pixel + across];
+    Pixel& own = pixels[pixel];
+    const Pixel& other = pixels[pixel + across];
     auto mix = [&](int a, int b) { return static_cast<uint8_t>(a + (b - a) * share / 256); };
     own = Pixel(mix(own.r, other.r), mix(own.g, other.g), mix(own.b, other.b), own.a);
     pixel += inwards;
