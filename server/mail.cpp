@@ -14,7 +14,9 @@ static void PushMail(LocalServer& server, int32_t playerId, const Ref<Mail>& mai
   server.PushTo(playerId, MsgType::PLAYER_RECEIVE_MAIL, msg);
 }
 
-static bool HasNoItems(const MailService::Letter& letter) { return letter.mail->ItemDict.empty(); }
+static bool HasExpired(const MailService::Letter& letter) {
+  return letter.mail->ExpireTime != 0 && LocalServer::Now() >= letter.mail->ExpireTime;
+}
 
 void MailService::Send(int32_t playerId, MailSender sender, const Text& title, const Text& content,
                        const Reward& items) {
@@ -22,8 +24,9 @@ void MailService::Send(int32_t playerId, MailSender sender, const Text& title, c
   auto& box = saved.Boxes[playerId];
   if (items.empty()) {  // Other players can cause such mail, and mustn't fill his mailbox without end.
     constexpr int kMostWithoutItems = 200;
-    bool isFull = std::ranges::count_if(box, HasNoItems) >= kMostWithoutItems;
-    if (isFull) std::ranges::find_if(box, HasNoItems)->mail->ExpireTime = LocalServer::Now();  // Step removes it.
+    auto counts = [](auto& letter) { return letter.mail->ItemDict.empty() && !HasExpired(letter); };
+    bool isFull = std::ranges::count_if(box, counts) >= kMostWithoutItems;
+    if (isFull) std::ranges::find_if(box, counts)->mail->ExpireTime = LocalServer::Now();  // Step removes it.
   }
 
   auto mail = New<Mail>();
@@ -51,15 +54,12 @@ void MailService::PlayerCreated(Player& player) {
 
 void MailService::Step() {
   auto isGone = [](const Letter& letter) { return !Player::KeepInMailList(letter.state); };  // deleted or expired
-  auto hasExpired = [](const Letter& letter) {
-    return letter.mail->ExpireTime != 0 && LocalServer::Now() >= letter.mail->ExpireTime;
-  };
   for (auto& [playerId, letters] : saved.Boxes) {
     // `letters` is only to read. What `at` gives out is saved again, so it is asked only if something changes.
-    if (std::ranges::none_of(letters, [&](auto& letter) { return isGone(letter) || hasExpired(letter); })) continue;
+    if (std::ranges::none_of(letters, [&](auto& letter) { return isGone(letter) || HasExpired(letter); })) continue;
     auto& box = saved.Boxes.at(playerId);
     for (auto& letter : box) {
-      if (isGone(letter) || !hasExpired(letter)) continue;
+      if (isGone(letter) || !HasExpired(letter)) continue;
       letter.state = MailState::Invalid;
       server->PushTo(playerId, MsgType::PLAYER_MAIL_DELETE, WithValue<LongMsg>(letter.mail->Id));
     }

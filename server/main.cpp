@@ -54,8 +54,9 @@ int main(int count, char** words) try {
   LogUtils::Info("local server: port {}, matches on {}, storage at {}", server.Port(), server.GamePort(),
                  server.Storage().Address());
   auto* staffPassword = std::getenv("ARENA_STAFF_PASSWORD");
-  bool isSet = staffPassword && *staffPassword &&
-               Guard([&] { server.logins.SetStaffPasswordOfRun(staffPassword); });  // logs why it can't be set
+  bool isSet = false;
+  if (staffPassword && *staffPassword)
+    isSet = Guard([&] { server.logins.SetStaffPasswordOfRun(staffPassword); });  // logs why it can't be set
   if (!isSet) LogUtils::Info("local server: the staff's password is {}", server.logins.StaffPassword);
   while (!sHasEnded) {
     server.Update();

@@ -39,7 +39,8 @@
 //
 // The member `saved` outlasts the server; everything else begins anew with it. What grows with the number of players is
 // a SavedMap or SavedSet there (server/front/saved_map.h), so that a request saves only the entries that it has
-// touched. Plain members are compared with each request, all together.
+// touched. Plain members are compared with each request, all together. A new member stands last, as what earlier
+// versions have saved is read in the old order.
 
 #include "protocol/req_type.h"
 #include "server/local_server.h"

@@ -112,7 +112,9 @@ int32_t Logins::LogIn(const Json& credentials) {
   LimitNewcomers(identity);
   CheckOrSetPassword(identity, credentials);
   if (!Players.contains(identity)) Players[identity] = NewId();
-  return Players.Get(identity);
+  int32_t playerId = Players.Get(identity);
+  if (playerId == kEnded) Refuse(ErrCode::AAA_ACCOUNT_NOT_EXIST, "login_ended");
+  return playerId;
 }
 
 void Logins::RequireRegistered(const Json& credentials) const {
@@ -136,7 +138,13 @@ void Logins::BindIdentity(int32_t playerId, const Json& credentials) {
   Linked[playerId].push_back(identity);
 }
 
+// A phone can get a new account then, for which its owner must ask. Other logins ask for nothing. Their owner would
+// find himself a beginner, so he is told instead.
 void Logins::EndIdentity(const Text& identity) {
+  if (!Passwords.contains(identity)) {
+    Players[identity] = kEnded;
+    return;
+  }
   Players.erase(identity);
   Passwords.erase(identity);
   myRightPasswords.erase(identity);

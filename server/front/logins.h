@@ -30,19 +30,22 @@ struct WrongGuesses : RateLimit {
 };
 
 struct Logins {
-  int32_t LastId = 0;                             // the highest id that a player got; none comes again
-  SavedMap<Text, int32_t> Players = Empty;        // player ids by the digest of an identity
+  int32_t LastId = 0;  // the highest id that a player got; none comes again
+  // Player ids by the digest of an identity. It is kEnded for one that a new password has taken off its account, until
+  // it is linked again.
+  static constexpr int32_t kEnded = 0;
+  SavedMap<Text, int32_t> Players = Empty;
   SavedMap<Text, Text> Passwords = Empty;         // the phones' passwords, by the digest of the same identity
   SavedMap<int32_t, List<Text>> Cookies = Empty;  // digests of each player's cookies, the newest last
-  // By player: the digests of the identities that were linked to his account, the newest last. The one by which it
-  // began isn't among them.
-  SavedMap<int32_t, List<Text>> Linked = Empty;
   // Drawn when the server first starts. It is too long to be guessed, so wrong guesses needn't be counted. Nobody can
   // keep the staff out by them.
   static constexpr size_t kStaffPasswordLength = 12;
   static Text DrawStaffPassword() { return DrawSecret().substr(0, kStaffPasswordLength); }
   Text StaffPassword = DrawStaffPassword();
-  DESCRIBE(Logins, LastId, Players, Passwords, Cookies, Linked, StaffPassword)
+  // By player: the digests of the identities that were linked to his account, the newest last. The one by which it
+  // began isn't among them.
+  SavedMap<int32_t, List<Text>> Linked = Empty;
+  DESCRIBE(Logins, LastId, Players, Passwords, Cookies, StaffPassword, Linked)
 
   // ---- These give the player's id, and refuse who has no right to be let in.
 

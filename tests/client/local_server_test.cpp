@@ -265,11 +265,31 @@ TEST_F(Server, ANewPasswordEndsWhatWasLinkedLater) {
   int32_t owner = logins.LogIn(phone("137", "old"));
   logins.BindIdentity(owner, phone("138", "first"));
   logins.BindIdentity(owner, phone("139", "thief's"));
+  const Json publishers(Json::Object{{"UserId", "7"}});
+  logins.BindIdentity(owner, publishers);
   logins.BindIdentity(owner, phone("138", "first"));  // The thief would have it look like the later one.
   logins.ResetPassword("138", "second", logins.CreateCode("138"));
   EXPECT_EQ(logins.LogIn(phone("138", "second")), owner);
   EXPECT_EQ(logins.LogIn(phone("137", "old")), owner);
   EXPECT_NE(logins.LogIn(phone("139", "thief's")), owner);
+  // The owner himself may have linked this one. He must not find himself a beginner.
+  EXPECT_ANY_THROW(logins.LogIn(publishers));
+  logins.BindIdentity(owner, publishers);
+  EXPECT_EQ(logins.LogIn(publishers), owner);
+}
+
+// What is saved goes by the order of the members, so a new one must stand last.
+TEST(Logins, OfAnEarlierVersionAreRead) {
+  WireWriter row;
+  row.ArrayHeader(5);
+  Codec<int32_t>::Write(row, 1234);                            // LastId
+  for (int savedMap = 0; savedMap < 3; ++savedMap) row.Nil();  // Players, Passwords, Cookies
+  Codec<Text>::Write(row, "secret of staff");
+  Logins logins;
+  WireReader in(row.Written());
+  Codec<Logins>::Read(in, logins);
+  EXPECT_EQ(logins.LastId, 1234);
+  EXPECT_EQ(logins.StaffPassword, "secret of staff");
 }
 
 TEST_F(Server, ManyNewcomersKeepNobodyOutWhoIsKnown) {
@@ -293,7 +313,8 @@ TEST_F(Server, NobodyFillsAMailboxWithoutEnd) {
   auto& box = mails.saved.Boxes[Me().Id];
   size_t before = box.size();
   for (int time = 0; time < 300; ++time) {
-    mails.Send(Me().Id, MailSender::System, "mail_captain", ToText(time));
+    for (auto* title : {"mail_captain", "mail_vice_captain"})
+      mails.Send(Me().Id, MailSender::System, title, ToText(time));
     mails.Step();
   }
   EXPECT_LE(box.size(), before + 200);
