@@ -15,7 +15,8 @@ if(SANITIZE)
                       -fno-sanitize-recover=undefined
                       -fsanitize-address-use-after-return=never -fsanitize-address-outline-instrumentation
                       -fno-omit-frame-pointer)
-  add_link_options(-fsanitize=address,undefined)
+  # Each test is a process of its own. With fixed addresses it starts faster, as none of its pointers has to be moved.
+  add_link_options(-fsanitize=address,undefined -no-pie)
 elseif(SANITIZE_THREAD)
   add_compile_options(-fsanitize=thread)
   add_link_options(-fsanitize=thread)
@@ -155,9 +156,7 @@ function(client_tests name)
   add_dependencies(tests ${name}_tests)
   find_sources(hooked tests/${name} ${TESTS_HOOKS_IN})
   client_hooks(${name}_tests CLIENT_HOOKS ${hooked})
-  # Each test is a process of its own. With fixed addresses it starts faster, as none of its pointers has to be moved, and
-  # with large pages of memory the system is asked for fewer.
-  target_link_options(${name}_tests PRIVATE -no-pie)
+  # Each test is a process of its own, which takes less time if it asks the system for few large pages of memory.
   gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 1200
                        PROPERTIES TIMEOUT 1200 ENVIRONMENT GLIBC_TUNABLES=glibc.malloc.hugetlb=1)
 endfunction()
