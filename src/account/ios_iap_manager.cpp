@@ -12,6 +12,7 @@
 #include "shop/records.h"
 #include "ui/dialogs/message_block.h"
 #include "ui/dialogs/prompts.h"
+#include "ui/err_utils.h"
 
 REGISTER_COMPONENT(iOSIAPManager)
 
@@ -201,6 +202,7 @@ void iOSIAPManager::SendReceiptToServer(const List<Text>& rs) {
 // it again.
 void iOSIAPManager::Checked(const Text& transactionId, int32_t errCode) {
   if (errCode == 0) return DeleteReceipt(transactionId);
+  if (ErrUtils::IsOffline(errCode)) return Prompts::Tell("shop_purchase_kept");  // so that he doesn't pay again
   // The pieces of a receipt didn't come one after the other, so all receipts are sent again.
   if (errCode != ErrCode::VERIFY_REQUST_SEQUENCE_ERROR) return ShowError(errCode);
   if (myHasResent) return;

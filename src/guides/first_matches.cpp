@@ -40,8 +40,9 @@ class UIGuideCoinsEvent : public UIGuideEvent {
 };
 REGISTER_COMPONENT(UIGuideCoinsEvent)
 
-// Fires as soon as the player, who has a single hero, has enough gold for another one. He is told once in each run, as
-// he may save up for a dearer hero.
+// Fires when the player, who has a single hero, has enough gold for another one, and the lobby has been free of windows
+// for some seconds: he doesn't hurry into the next match, then. He is told once in each run, as he may save up for a
+// dearer hero.
 class UIGuideSecondHeroEvent : public UIGuideEvent {
  public:
   COMPONENT(UIGuideSecondHeroEvent, UIGuideEvent)
@@ -49,13 +50,16 @@ class UIGuideSecondHeroEvent : public UIGuideEvent {
  private:
   void StartImpl() override { Run(Wait()); }
   Routine Wait() {
+    constexpr float kStep = 0.5f;
+    constexpr float kQuietTime = 3;
     static Set<int32_t> sTold;  // ids of players
-    while (HasOneHero() && !CanPayAnother()) co_await Seconds(0.5);
-    bool isNews = HasOneHero() && sTold.Add(Me().Id);
-    if (isNews)
-      Fire();
-    else
-      OnCancel();  // The guide ends.
+    for (float quietTime = 0; quietTime < kQuietTime; quietTime += kStep) {
+      co_await Seconds(kStep);
+      if (!HasOneHero() || sTold.contains(Me().Id)) co_return OnCancel();  // The guide ends.
+      if (!CanPayAnother() || !UIGuideManager::CheckCanRunLobbyGuide()) quietTime = 0;
+    }
+    sTold.Add(Me().Id);
+    Fire();
   }
   static bool HasOneHero() {
     auto& player = MeManager::MainPlayer();
