@@ -18,6 +18,8 @@ enum class FriendState : int32_t;
 enum class MailState : int32_t;
 enum class ShareType : int32_t;
 
+// The events are never destroyed. Else each source that includes this would be compiled with code for it.
+#pragma clang attribute push([[clang::no_destroy]], apply_to = variable)
 struct MyEventManager {
   // ---- sessions, links and requests
   static inline Event<bool> OnPlayerConnect;   // enterLobby; the player record is in place
@@ -82,3 +84,4 @@ struct MyEventManager {
 
   static void Print();  // does nothing; a script may put in its place what shows the events
 };
+#pragma clang attribute pop
