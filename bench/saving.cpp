@@ -16,10 +16,7 @@ struct SavingServer : BenchClient {
   explicit SavingServer(int64_t players) {
     EnterLobby();  // which loads the tables
     many = std::make_unique<LocalServer>(0, folder);
-    for (int32_t n = 1; n <= players; ++n) {
-      playerId = many->logins.LogIn(Json::Object{{"UserId", std::to_string(n)}});
-      many->CreatePlayer(playerId);
-    }
+    for (playerId = ServerFront::kLastReservedId; players > 0; --players) many->CreatePlayer(++playerId);
     many->Save();
     many->Save();  // The first one still looks at all who are new.
   }
@@ -62,7 +59,7 @@ void ASavedRequestWhileOthersAreOnline(benchmark::State& state) {
   }
   unsetenv("SERVER_ON_DISK");
 }
-BENCHMARK(ASavedRequestWhileOthersAreOnline)->Arg(10)->Arg(100)->Iterations(20)->Unit(benchmark::kMicrosecond);
+BENCHMARK(ASavedRequestWhileOthersAreOnline)->Arg(10)->Arg(90)->Iterations(20)->Unit(benchmark::kMicrosecond);
 
 // The copy that is made each hour, on a thread of its own.
 void TheHourlyCopy(benchmark::State& state) {

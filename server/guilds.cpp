@@ -366,7 +366,7 @@ class GuildService : public Service {
     auto team = teams.TeamOf(playerId);
     if (!team || team->GameType != GameListType::Guild || team->Status != TeamStatus::Idle) return;
     server->PushTo(playerId, MsgType::TEAM_MEMBER_KICK, WithPlayerId<TeamKickMsg>(playerId));  // tells him so
-    teams.RemovePlayer(playerId, TeamPlayerLeaveReason::OperTeamLeave, /*knows=*/true);
+    teams.RemovePlayer(playerId, TeamPlayerLeaveReason::OperTeamLeave, /*wasTold=*/true);
   }
 
   void AnnounceGuild(const Ref<Guild>& guild) {

@@ -507,9 +507,9 @@ static auto LikeLive(SpectatingService& service, Player& viewer, const IntArrayR
     msg.PlayerLikedCount = LikeCounts(*live);
   });
   service.AnnounceToViewers(match, MsgType::LIVE_GAME_LIKE, news);
-  // The player is cheered up by it. The viewers' comments don't reach him, as they could tell where his rivals hide.
-  bool mayReach = !service.server->Get<RelationService>().Blocks(likedId, viewer.Id);
-  if (mayReach) match.SendTo(match.SeatOf(likedId), MsgType::LIVE_GAME_LIKE, news);
+  // A like cheers the player up. The viewers' comments don't reach him, as they could tell where his rivals hide.
+  bool isHeard = isLike && !service.server->Get<RelationService>().Blocks(likedId, viewer.Id);
+  if (isHeard) match.SendTo(match.SeatOf(likedId), MsgType::LIVE_GAME_LIKE, news);
   service.AnnounceCounter(match, SpectatingService::kLikes, live->LikedCount);
   return New<GameResponseData>();
 }

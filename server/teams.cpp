@@ -160,7 +160,7 @@ void TeamService::Seat(const Ref<Team>& team, const Ref<TeamPlayerInfo>& member,
            /*exceptPlayerId=*/member->PlayerId);  // He gets the whole team instead.
 }
 
-void TeamService::RemovePlayer(int32_t playerId, TeamPlayerLeaveReason reason, bool knows) {
+void TeamService::RemovePlayer(int32_t playerId, TeamPlayerLeaveReason reason, bool wasTold) {
   auto team = TeamOf(playerId);
   if (!team) return;
   bool endsTeam = team->EndsWithout(playerId);
@@ -171,7 +171,7 @@ void TeamService::RemovePlayer(int32_t playerId, TeamPlayerLeaveReason reason, b
   // When a client hears that its player has lost his place in a cup's team, it signs him up again. So it isn't told if
   // he only changes to another team of the cup.
   bool staysInCup = reason == TeamPlayerLeaveReason::OperTeamJoin && team->GameType == GameListType::Competition;
-  Announce(*team, MsgType::TEAM_MEMBER_REMOVE, msg, /*exceptPlayerId=*/staysInCup || knows ? playerId : 0);
+  Announce(*team, MsgType::TEAM_MEMBER_REMOVE, msg, /*exceptPlayerId=*/staysInCup || wasTold ? playerId : 0);
   bool wasLeader = team->TeamLeaderId == playerId;
   RemoveUnannounced(*team, playerId, reason);
   bool hasNoLeader = team->TeamLeaderId == 0;  // Only robots are left, and none of them can lead.

@@ -28,10 +28,10 @@ class TeamService : public Service {
   void AddLeader(const Ref<Team>& team, Player& leader, int32_t faction = -1);
   void AddPlayer(const Ref<Team>& team, Player& player, int32_t faction = -1);
   void AddRobot(const Ref<Team>& team, int32_t faction);
-  // Takes the player out of his team, if he has one, and tells its members. The team may end with that. `knows`: he has
-  // been told himself already.
+  // Takes the player out of his team, if he has one, and tells its members. The team may end with that. `wasTold`: he
+  // knows it already.
   void RemovePlayer(int32_t playerId, TeamPlayerLeaveReason reason = TeamPlayerLeaveReason::OperTeamLeave,
-                    bool knows = false);
+                    bool wasTold = false);
   // The same, when the members have been told already. `reason` is for a player whose link is dead: he hears it later.
   void RemoveUnannounced(Team& team, int32_t playerId,
                          TeamPlayerLeaveReason reason = TeamPlayerLeaveReason::OperTeamLogin);

@@ -6,6 +6,7 @@
 #include "battle_ui/hud_utils.h"
 #include "model/game.h"
 #include "model/game_player.h"
+#include "protocol/player_text.h"
 #include "social/friends_manager.h"
 
 class FriendsInMatch : public GameUIBase {
@@ -60,8 +61,8 @@ void FriendsInMatch::Tell(const GamePlayerInfo& player, std::string_view key) {
   BattleMsgManager::Instance()->ShowMeMsg(LanguageManager::GetText(key, FactionName(player.Name, player.Faction)));
 }
 
-// The event also comes when a viewer takes his like back, so each viewer is told only once.
+// A viewer can take his like back and give it again, so each viewer is told only once.
 void FriendsInMatch::TellCheer(int32_t toPlayerId, const Text& viewer) {
   if (toPlayerId != Me().Id || !myToldCheers.Add(viewer)) return;
-  BattleMsgManager::Instance()->ShowMeMsg(LanguageManager::GetText("match_cheer", viewer));
+  BattleMsgManager::Instance()->ShowMeMsg(LanguageManager::GetText("match_cheer", PlayerText::CleanName(viewer)));
 }

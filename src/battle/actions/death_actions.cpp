@@ -21,7 +21,7 @@ EffectHandle DeathEffects(const Record& record, Node* victim, bool isNew) {
 }  // namespace
 
 void DieAction::StartImpl() {
-  if (!myRestored) AwardAnger();  // otherwise he had died before this client received him
+  if (!myRestored) AwardAnger();  // otherwise the character had died before this client received it
   PlayDeath();
   ObjectNode()->SetParent(nullptr);  // Whatever carried the character goes on without him.
   BlockMovement(myCharacter);

@@ -24,7 +24,7 @@ class GreatMoments : public GameUIBase {
   Routine ShowExplosion(Vector3 site);
   Routine ShowLastKnockout(Weak<Node> fallen);
   void ShowIfJustFallen();  // shows the last knock-out if it has decided the round or match that ends now
-  void ShowEndOfMatch();    // the same, for the end of the match
+  void ShowEndOfMatch();    // the same, once the news of the last knock-out must have come
   Routine LookOn();
   void ShowWinner(int32_t winFaction);
   void StopShowing();

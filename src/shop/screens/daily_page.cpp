@@ -284,7 +284,7 @@ void DailyProductPanel::AddCell(const Text& type, const SlotRule& rule) {
 }
 
 void DailyProductPanel::FillShowcase() {
-  // The time is shown as "05.01-05.14 on offer" (常驻).
+  // The time is shown as "05.01-05.14 only" (常驻).
   auto day = [](DateTime time) { return time.AddMilliseconds(time.LocalOffset()).ToString("MM.dd"); };
   for (int32_t slot = 0; slot < myDisplayUnits.Count(); ++slot) {
     auto& unit = *myDisplayUnits[slot];

@@ -173,7 +173,8 @@ void BrokenCountdownNews::Init() {
 
 // That faction has enough gems now. Below 0: none has.
 void BrokenCountdownNews::LeaderChanged(int32_t faction) {
-  if (myLeader >= 0 && faction != myLeader) Tell();
+  // If the other side's count-down takes its place, the news of that one is enough.
+  if (myLeader >= 0 && faction < 0) Tell();
   myLeader = faction;
   myEndTime = FrameTime::now + InfoOf<GameInfoTeamMine>(*MeManager::MainGame())->CheckCompleteDelay;
 }
