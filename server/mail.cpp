@@ -112,7 +112,7 @@ Ref<PlayerOperateMailResponse> MailService::Operate(Player& player, const Player
       // The letter has waited for this without an end. Now it expires like one without items.
       letter.mail->ExpireTime = LocalServer::Now() + kLifetime;
     }
-    if (claimsItems) rep->RewardList.insert(rep->RewardList.end(), letter.given.begin(), letter.given.end());
+    if (claimsItems) AddRows(rep->RewardList, letter.given);
     letter.state = req.MailState;
     rep->MailStateDict[letter.mail->Id] = req.MailState;
   }

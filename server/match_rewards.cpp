@@ -109,15 +109,9 @@ class MatchRewards : public Service {
     if (!boss) AddKeysAndMedals(result, items);
     if (boss && !result.match.isTicketUnpaid) AddPrizeOfBoss(result, boss->BossId, items);
     MultiplyMatchRewards(result, items);
-    for (auto& row : Give(player, items, DCSourceOperate::GameEnd)) {
-      // RecordMatch may have given a newcomer experience and medals already, which open nearly all buttons and modes
-      // for him. Clients read only one row of each item, so both amounts go into the same one.
-      auto earlier = std::ranges::find(msg.RewardList, row->Id, [](auto& it) { return it->Id; });
-      if (earlier == msg.RewardList.end())
-        msg.RewardList.push_back(row);
-      else
-        (*earlier)->Amount += row->Amount;
-    }
+    // RecordMatch may have given a newcomer experience and medals already, which open nearly all buttons and modes for
+    // him. Clients read only one row of each item, so both amounts go into the same one.
+    AddRows(msg.RewardList, Give(player, items, DCSourceOperate::GameEnd));
   }
 
   // The strength of robots follows this score, which the player doesn't see. Unlike his stars, it is changed by matches

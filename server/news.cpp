@@ -69,8 +69,7 @@ static RewardRows RewardsIn(const GSerializable& reply) {
   for (auto& member : reply.GetClass().Members()) {
     auto* value = member.AddressIn(&reply);
     if (member.type == TypeOf<RewardRows>) {
-      auto& list = *static_cast<const RewardRows*>(value);
-      rewards.insert(rewards.end(), list.begin(), list.end());
+      AddRows(rewards, *static_cast<const RewardRows*>(value));
     } else if (member.type == TypeOf<Ref<ChestRewardData>>) {
       if (auto& row = *static_cast<const Ref<ChestRewardData>*>(value)) rewards.push_back(row);
     }

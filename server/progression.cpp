@@ -266,7 +266,7 @@ static auto ClaimLevel(Player& player, const IntRequest& req) {
   Require(req.Val == 0 ? !claimable.empty() : claimable.contains(req.Val));
   RewardRows rewards = Empty;
   for (auto& slot : BattleRewardManager::MarkClaimed(player, req.Val))
-    for (auto& row : Give(player, slot->Reward, Source::BattleReward)) rewards.push_back(row);
+    AddRows(rewards, Give(player, slot->Reward, Source::BattleReward));
   return RewardsReply(rewards);
 }
 ANSWER(PLAYER_GET_BATTLE_REWARD, ClaimLevel)

@@ -53,6 +53,23 @@ void RequireRoomFor(const Player& player, const CollectionInfo& item) {
   Require(!takesRoom || !IsBagFull(player), ErrCode::BAG_FULL);
 }
 
+// Whether the player's copies of the item are only counted. Of other items each copy has a row of its own.
+static bool Stacks(const CollectionInfo& info) {
+  return info.CanOverlap || info.CollectionType == CollectionType::PlayerItem;
+}
+
+void AddRows(RewardRows& rows, const RewardRows& more) {
+  for (auto& row : more) {
+    auto same = std::ranges::find(rows, row->Id, [](auto& it) { return it->Id; });
+    if (same == rows.end() || !Stacks(*CollectionManager::GetCollectionInfo(row->Id))) {
+      rows.push_back(row);
+      continue;
+    }
+    *same = New<ChestRewardData>(**same);  // a copy, as a letter keeps the rows that it has given
+    (*same)->Amount += row->Amount;
+  }
+}
+
 // How the client books so many of an item, by what the player has already.
 static Ref<ChestRewardData> RowFor(Player& player, const CollectionInfo& info, int32_t count) {
   auto row = New<ChestRewardData>();
@@ -112,9 +129,8 @@ RewardRows Give(Player& player, const Reward& items, DCSourceOperate source) {
     auto info = CollectionManager::GetCollectionInfo(id);
     Require(bool(info));
     auto random = RandomRewardManager::GetInfo(id);
-    // What stacks is one row, whatever its count, which is below 0 for lost stars. Of other items each copy has its
-    // own.
-    bool stacks = !random && (info->CanOverlap || info->CollectionType == CollectionType::PlayerItem);
+    // What stacks is one row, whatever its count, which is below 0 for lost stars.
+    bool stacks = !random && Stacks(*info);
     int32_t rowCount = count;
     if (stacks) rowCount = count != 0 ? 1 : 0;
     for (int32_t i = 0; i < rowCount; ++i) {
@@ -127,7 +143,7 @@ RewardRows Give(Player& player, const Reward& items, DCSourceOperate source) {
       }
       // Player::Award doesn't change the medals.
       if (id == static_cast<int32_t>(PlayerItemType::Medal)) AwardManager::ChangeMedals(player, count, source);
-      rows.insert(rows.end(), given.begin(), given.end());
+      AddRows(rows, given);
     }
   }
   return rows;

@@ -26,6 +26,9 @@ RewardRows GiveByPush(LocalServer& server, Player& player, const Reward& items, 
 // The same pushes for items that have been given already.
 void PushRewards(LocalServer& server, int32_t playerId, const RewardRows& given, DCSourceOperate source);
 Ref<PlayerRewardResponse> RewardsReply(const RewardRows& rewards);
+// For one claim that gives several times, as the items of all letters. The client shows each row as a card, so of what
+// stacks the sum goes into one row.
+void AddRows(RewardRows& rows, const RewardRows& more);
 
 // Both refuse the request when the player has too little. The client subtracts the same by itself, or must be told.
 void TakeCurrency(Player& player, PlayerItemType currency, int64_t amount, DCSourceOperate source);

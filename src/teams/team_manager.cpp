@@ -16,6 +16,8 @@ void TeamManager::Created() {
     Ended();
     if (!key.empty()) MessageDialog::Popup(LanguageManager::TextOrItself(key));
   });
+  // The question may be about the member who has just left: whether to start with a free seat, or to end his team.
+  OnTeamLeave.Add(this, [this](int32_t) { myCloseQuestion(); });
   // After a lost link the server sends the player's record anew, and with it his team. Competition() then asks the
   // server for the state of tournaments, and raises this event with the reply. If there is no team by then, the player
   // has lost his seat.

@@ -31,7 +31,8 @@ class TeamManager : public SceneInstance<TeamManager> {
   // For a player who leaves his team and closes its window. If the request is lost with the link, he is still a member:
   // the window then opens again with the team that the server sends.
   void LeaveTeam();
-  // Asks the player something that only makes sense while he has this team. The question goes when he loses it.
+  // Asks the player something that only makes sense while his team is as it is now. The question goes when he loses the
+  // team, or when another member leaves it.
   static void Ask(Callback<void()> yes, std::string_view question);
   void HandleQRCode(std::string_view content);
   void JoinTeamSuccess();

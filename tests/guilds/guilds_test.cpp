@@ -141,15 +141,17 @@ TEST_F(GuildLife, TwoLeadersChangeItsSettingsAtOnce) {
 TEST_F(GuildLife, WhoLooksAtAnotherOneComesBackToHisOwn) {
   Found();
   Click("GuildPanel/SearchBtn");
-  Type("SearchGuildPanel/Input", "Tum");
+  EXPECT_TRUE(Reads("SearchGuildPanel", "Tumblers")) << "it shows some before he types a name.";
+  Type("SearchGuildPanel/Input", "Crab");
   Click("SearchGuildPanel/SearchBtn");
+  ASSERT_TRUE(Reads("SearchGuildPanel", "Crab Club"));
   Click("SearchGuildPanel/ItemPrefab");
-  ASSERT_TRUE(Reads("GuildPanel", "Tumblers"));
+  ASSERT_TRUE(Reads("GuildPanel", "Crab Club"));
   Click("GuildPanel/MemberGrid/Member");
   ASSERT_TRUE(WaitFor("MenuContent"));
   PressBack();
   EXPECT_TRUE(IsGone("MenuContent"));
-  EXPECT_TRUE(Reads("GuildPanel", "Tumblers")) << "the key closes only the menu";
+  EXPECT_TRUE(Reads("GuildPanel", "Crab Club")) << "the key closes only the menu";
   CloseWindow();
   Click("SearchGuildPanel/CloseBtn");
   EXPECT_TRUE(Reads("GuildPanel", "Rollers"));
@@ -193,6 +195,7 @@ TEST_F(GuildLife, IsFoundAppliedToLeftAndInvitesAgain) {
   Click("GuildInitPanel/SearchBtn");
   Type("SearchGuildPanel/Input", "Riv");
   Click("SearchGuildPanel/SearchBtn");
+  ASSERT_TRUE(Reads("SearchGuildPanel", "Rivals"));
   Click("SearchGuildPanel/ItemPrefab");
   ExpectOneRequest(ReqType::PLAYER_ENTER_GUILD, "JoinBtn");
   EXPECT_TRUE(IsToasted("guild_applied"));

@@ -11,6 +11,7 @@
 #include "progression/function_limits.h"
 #include "server/account.h"
 #include "server/game/fighter.h"
+#include "server/rewards.h"
 #include "support/client_match.h"
 #include "teams/lesson.h"
 #include "teams/team_requests.h"
@@ -281,6 +282,18 @@ TEST_F(Newcomer, NeedsNoLessonAfterMatchesWithAFriend) {
   CloseWindowsAbove();
   TriesAHero();
   EXPECT_TRUE(WaitUntil([&] { return games.MatchOf(Me().Id) && games.MatchOf(Me().Id)->info.ClassId == 24; }, 10));
+}
+
+TEST_F(Newcomer, MayGiveSomethingAwayOnceTheLobbyShowsHisFriends) {
+  for (int32_t game : {FirstHour::kLesson, 1, 1, 1}) {
+    EXPECT_FALSE(FindVisible("FriendsBtn"));
+    ASSERT_TRUE(EnterMatch(game));
+    ASSERT_NO_FATAL_FAILURE(EndsMatch());
+  }
+  CloseWindowsAbove();
+  EXPECT_TRUE(WaitFor("FriendsBtn"));
+  SavePicture("first_friends");
+  EXPECT_NO_THROW(RequireMayPassOn(MeOnServer()));
 }
 
 TEST_F(Newcomer, FindsTheLessonAgainThatHasEndedWithoutHim) {

@@ -73,6 +73,10 @@ TEST_F(Progressing, ThePassOpensItsSecondRow) {
   EXPECT_TRUE(WaitUntil([] { return BattleRewardManager::AllCanGetLevels(Me()).empty(); }, 2));
   EXPECT_EQ(Me().BattleRewardSet.size(), MeOnServer().BattleRewardSet.size());
   ExpectSameAsOnServer();
+  ASSERT_TRUE(WaitFor("MuchCollectionRewardDialog"));
+  Look("pass_all");
+  auto labels = FindVisible("MuchCollectionRewardDialog")->GetAll<Label>();
+  EXPECT_EQ(std::ranges::count(labels, "金币", [](auto* label) { return label->text; }), 1) << "one sum for all levels";
 }
 
 // The track ends with level 160, and the dearer pass comes with 20 levels.

@@ -49,8 +49,8 @@ struct Teams : ClientTest {
     fill(*req);
     return req;
   }
-  // From the lobby: a private room for both, and its match.
-  void EntersAMatchWith(OtherClient& other) {
+  // From the lobby: a private room for both, whose leader is asked whether to start with free seats.
+  void IsAskedWhetherToStartWith(OtherClient& other) {
     Click("PrivateBtn");
     Click("Game1");
     ASSERT_TRUE(WaitFor("TeamPanel"));
@@ -58,6 +58,10 @@ struct Teams : ClientTest {
     other.SendRequest(ReqType::PLAYER_TEAM_JOIN, join);
     other.SendRequest(ReqType::PLAYER_TEAM_READY, Make<PlayerTeamReadyRequest>([](auto& req) { req.Ready = true; }));
     Click("TeamPanel/StartBtn");
+    ASSERT_TRUE(WaitFor("ConfirmDialog"));
+  }
+  void EntersAMatchWith(OtherClient& other) {
+    ASSERT_NO_FATAL_FAILURE(IsAskedWhetherToStartWith(other));
     Click("ConfirmDialog/ConfirmBtn");
     ASSERT_TRUE(WaitForScene("Garden"));
   }
@@ -351,6 +355,19 @@ TEST_F(Teams, TheQuestionWhetherToLeaveWarnsTheHostAndGoesWithTheTeam) {
   EXPECT_TRUE(isWarned() && Mine().Id == own);
   Click("ConfirmDialog/ConfirmBtn");
   EXPECT_TRUE(WaitUntil([&] { return MeManager::MainTeam() && Mine().FindPlayerInfo(third.id); }, 5));
+}
+
+TEST_F(Teams, TheQuestionWhetherToStartGoesWithAFriendWhoLeaves) {
+  ASSERT_TRUE(EnterLobby());
+  OtherClient other(*this, "other");
+  ASSERT_NO_FATAL_FAILURE(IsAskedWhetherToStartWith(other));
+  Wait(0.5);
+  SavePicture("start_with_friend");
+  other.SendRequest(ReqType::PLAYER_TEAM_LEAVE);
+  EXPECT_TRUE(WaitUntil([] { return !IsOpen("ConfirmDialog"); }, 5));
+  Wait(0.5);
+  SavePicture("friend_has_left");
+  EXPECT_TRUE(FindVisible("TeamPanel/StartBtn"));
 }
 
 TEST_F(Teams, WhoTakesTheLastSeatOfARelayComesLast) {

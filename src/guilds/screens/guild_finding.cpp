@@ -234,6 +234,8 @@ void GuildInitPanel::OnOpen() {
 
 class SearchGuildPanel : public Component {
  public:
+  void OnOpen();
+  MESSAGES(OnOpen)
   void Created() override;
   void Enabled() override { myHasGuild = static_cast<bool>(MeManager::MainGuild()); }
   COMPONENT(SearchGuildPanel, Component, myInput, mySearchBtn, myItemPrefab)
@@ -241,6 +243,7 @@ class SearchGuildPanel : public Component {
  private:
   void Search();
   bool myHasGuild = false;
+  CallbackOwner myAsked;  // the owner of the last answer: an earlier one must not replace what it shows
   Weak<InputField> myInput;
   Weak<Button> mySearchBtn;
   Weak<GuildInfoItem> myItemPrefab;
@@ -255,13 +258,20 @@ void SearchGuildPanel::Created() {
   });
 }
 
+// Until the player searches, the window shows a few guilds. What he has found before stays with the text that he typed.
+void SearchGuildPanel::OnOpen() {
+  if (!myInput->GetText().empty()) return;
+  auto show = [this](const Guilds& guilds) { myItemPrefab->FillList(guilds); };
+  OperPlayerGetRecommendGuild::DoOperation(/*excludeCount=*/0, {myAsked.NewOwner(), show});
+}
+
 void SearchGuildPanel::Search() {
   if (myInput->GetText().empty()) return Prompts::Tell("请输入要查找的战队名称或编号");
   auto show = [this](const Guilds& guilds, int32_t errCode) {
     myItemPrefab->FillList(guilds);
     if (errCode != 0) ShowError(errCode);
   };
-  OperPlayerSearchGuild::DoOperation(myInput->GetText(), {this, show});
+  OperPlayerSearchGuild::DoOperation(myInput->GetText(), {myAsked.NewOwner(), show});
 }
 
 class GuildInvitePanel : public Component {
