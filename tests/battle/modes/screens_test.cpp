@@ -426,7 +426,9 @@ TEST_F(ModeScreens, WhoIsOutReadsWhoHasKnockedHimOutAndThenWhoHasWon) {
   EXPECT_TRUE(WaitUntil([&] { return watched() == figureOf(winner); }, 3));
   EXPECT_EQ(TextOf("GameEndPanel/Score"), line("end_won_by", winner));
   EXPECT_EQ(TextOf("GameEndPanel/Text"), LanguageManager::GetText("end_out", 6));
+  Wait(2);
   SavePicture("free_fight_decided");
+  EXPECT_GT(FindVisible("GameEndPanel/Band")->LocalScale().x, 0.7f) << "The winner is named in large letters.";
 }
 
 // The result comes over a link of its own, and may be faster than the news of the fall.
