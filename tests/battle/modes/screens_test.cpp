@@ -480,7 +480,9 @@ TEST_F(ModeScreens, TheBombIsCarriedPlantedAndCountedDown) {
   Input::SetKeyHeld(KeyCode::L, false);
   Wait(0.2);
   EXPECT_FALSE(FindVisible("C4Icon") || FindVisible("OperateSlider"));
-  EXPECT_EQ(TextOf("Clock/CountdownUI"), "0:20");
+  EXPECT_EQ(TextOf("Clock/CountdownUI"), "0:19") << "20 seconds, of which a moment has passed";
+  EXPECT_EQ(TextOf("PlaceText/Text"), "19");
+  EXPECT_EQ(World::Find("TriggerManager")->GetBelow<TextMesh>()->text, "19") << "over the bomb";
   EXPECT_FALSE(FindVisible("BombSide/Marker/UI")) << "he stands at it";
   Puts(MyFighter(), {12, 0, -10});
   EXPECT_TRUE(WaitUntil([] { return FindVisible("BombSide/Marker/UI"); }, 2));
