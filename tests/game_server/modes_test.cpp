@@ -110,7 +110,8 @@ struct WholeWay : EveryMode {
       EXPECT_EQ(ownRow.Find("MoneyText")->Get<Label>()->text, Number(MyFighter().self.Money()));
     } else if (match.game.As<GameBoss>()) {
       auto* boss = *std::ranges::find(match.fighters, 900, &sim::Fighter::ClassId);
-      EXPECT_FLOAT_EQ(FindVisible("BossHp")->Get<Slider>()->Value(), boss->self.HpPercent());
+      auto& health = *Ptr(GameUI::Instance()->node->Find("BossHp"));  // It is hidden by now.
+      EXPECT_FLOAT_EQ(health.Get<Slider>()->Value(), boss->self.HpPercent());
     } else if (match.game.As<GameMonsterDefence>()) {
       EXPECT_GT(match.Score(0), 0);
       auto& waves = *Ptr(GameUI::Instance()->node->Find("Waves"));  // They are hidden by now.

@@ -345,6 +345,13 @@ TEST_F(SmallWidgets, MarkersPointToWhatIsOutOfSight) {
     EXPECT_NEAR(marker->LocalPosition().y, expected.y, 0.5);
     EXPECT_NEAR(std::remainder(marker->Child("Tip")->LocalRotation().EulerAngles().z - tip, 360.f), 0, 0.5) << place.x;
   }
+
+  // The thing swings to and fro where the marker fits equally well above the buttons and beside them.
+  for (float x : {138, 146, 138, 146}) {
+    exit->SetPosition({x, -100, 10});
+    World::RunFrame(0.01);
+    EXPECT_NEAR(marker->LocalPosition().x, 210, 0.5) << x;
+  }
 }
 
 TEST_F(SmallWidgets, ValuesAreSeen) {

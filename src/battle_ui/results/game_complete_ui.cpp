@@ -126,7 +126,10 @@ void GameEndPanel::Enabled() {
   if (!game || !game->End) return;
   myKillerLine = Empty;  // ShowOutcome finds it.
   ShowOutcome();
-  if (IsOutEarly() && !MeManager::Instance()->IsObserve) myAnimator->Play(myOutAnimation);
+  if (IsOutEarly() && !MeManager::Instance()->IsObserve) {
+    myAnimator->Play(myOutAnimation);
+    game->OnWinnerKnown.Add(this, [this](int32_t) { myAnimator->Play("decided"); });
+  }
   After(mySoundDelay, [this] { SoundOutcome(); });
 }
 

@@ -135,13 +135,16 @@ Vector2 ScreenSideUI::FreePositionNear(Vector2 wanted) const {
     return room.Grown(kTouch).Contains(position) &&
            std::ranges::none_of(areas, [&](auto& other) { return other.Grown(-kTouch).Contains(position); });
   };
+  Vector2 present{myUI->LocalPosition().x, myUI->LocalPosition().y};
   Vector2 best = wanted;
   float leastCost = INFINITY;
   for (float x : columns) {
     for (float y : rows) {
-      // The marker rather moves along the edge of the screen than away from it.
+      // The marker rather moves along the edge of the screen than away from it. Of two positions that are about equally
+      // good it keeps its present one, or it would hop to and fro while the thing moves.
       float fromEdge = std::min({x - room.x, room.Right() - x, y - room.y, room.Top() - y});
-      float cost = (Vector2{x, y} - wanted).Length() + fromEdge / 2;
+      float hop = (Vector2{x, y} - present).Length();
+      float cost = (Vector2{x, y} - wanted).Length() + fromEdge + hop / 4;
       if (cost >= leastCost || !isFree({x, y})) continue;
       best = {x, y};
       leastCost = cost;

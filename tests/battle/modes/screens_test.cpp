@@ -426,7 +426,9 @@ TEST_F(ModeScreens, WhoIsOutReadsWhoHasKnockedHimOutAndThenWhoHasWon) {
   EXPECT_TRUE(WaitUntil([&] { return watched() == figureOf(winner); }, 3));
   EXPECT_EQ(TextOf("GameEndPanel/Score"), line("end_won_by", winner));
   EXPECT_EQ(TextOf("GameEndPanel/Text"), LanguageManager::GetText("end_out", 6));
+  Wait(2);
   SavePicture("free_fight_decided");
+  EXPECT_GT(FindVisible("GameEndPanel/Band")->LocalScale().x, 0.7f) << "The winner is named in large letters.";
 }
 
 // The result comes over a link of its own, and may be faster than the news of the fall.
@@ -478,7 +480,9 @@ TEST_F(ModeScreens, TheBombIsCarriedPlantedAndCountedDown) {
   Input::SetKeyHeld(KeyCode::L, false);
   Wait(0.2);
   EXPECT_FALSE(FindVisible("C4Icon") || FindVisible("OperateSlider"));
-  EXPECT_EQ(TextOf("Clock/CountdownUI"), "0:20");
+  EXPECT_EQ(TextOf("Clock/CountdownUI"), "0:19") << "20 seconds, of which a moment has passed";
+  EXPECT_EQ(TextOf("PlaceText/Text"), "19");
+  EXPECT_EQ(World::Find("TriggerManager")->GetBelow<TextMesh>()->text, "19") << "over the bomb";
   EXPECT_FALSE(FindVisible("BombSide/Marker/UI")) << "he stands at it";
   Puts(MyFighter(), {12, 0, -10});
   EXPECT_TRUE(WaitUntil([] { return FindVisible("BombSide/Marker/UI"); }, 2));

@@ -244,9 +244,10 @@ void GameTimePanel::StartMatch() {
 void GameTimePanel::PlaceC4Handler(AccessoryC4* c4, int32_t relativeTime, int32_t) {
   myCountdownUI->myText->color = {1, 0, 0, 1};
   ShowFuse(true);
-  for (auto& clock : {myCountdownUI, myFuse})
-    ShowCountdown(*clock, static_cast<float>(c4->Entity()->AccessoryC4Info()->ExplosionTime),
-                  MeManager::MainGame()->ToAbsoluteTime(relativeTime));
+  // The time is cut down to whole seconds, like that of the number over the bomb, so that all three show the same.
+  float left = std::trunc(static_cast<float>(c4->Entity()->AccessoryC4Info()->ExplosionTime) -
+                          TimeManager::CalcTimeElapsed(MeManager::MainGame()->ToAbsoluteTime(relativeTime)));
+  for (auto& clock : {myCountdownUI, myFuse}) ShowCountdown(*clock, left);
   // This tells the attackers to guard the bomb, and the others to defuse it.
   myFuse->node->Get<SideBand>()->ShowSide(MatchOf<GameTeamC4>().GetRoleFaction(RoleType::T));
 }
