@@ -414,6 +414,8 @@ TEST_F(UI, WhoTouchesANumberWritesItAnew) {
       Make(R"({"use": "Widgets/InputField", "InputField": {"text": "138", "content": "Integer", "limit": 3}})");
   auto field = node->Get<InputField>();
   Tap(*node);
+  Input::Type("x");
+  EXPECT_EQ(field->GetText(), "138") << "A wrong key deletes nothing.";
   Input::Type("13");
   EXPECT_EQ(field->GetText(), "13");
   field->StopEditing();

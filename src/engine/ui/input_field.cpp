@@ -113,6 +113,9 @@ void InputField::Replace(size_t from, size_t to, std::string_view with) {
     if (limit > 0 && units > static_cast<size_t>(limit)) break;
     before += character;
   }
+  bool isRefused = !with.empty() && before.size() == from;
+  if (isRefused) return UpdateLook();  // What it would replace stays. But composed text may have to vanish.
+
   myCaret = before.size();
   sIsSelected = false;
   std::string changed = before + after;
@@ -120,7 +123,7 @@ void InputField::Replace(size_t from, size_t to, std::string_view with) {
     text = std::string_view(changed);
     OnValueChanged(text);
   }
-  UpdateLook();  // also when nothing was taken, as composed text may have to vanish
+  UpdateLook();
 }
 
 void InputField::Type(std::string_view typed) {
