@@ -409,9 +409,8 @@ TEST_F(UI, TextIsTypedIntoTheSelectedField) {
   EXPECT_EQ(field->GetText(), "-1.52");
 }
 
-TEST_F(UI, WhoTouchesANumberWritesItAnew) {
-  auto* node =
-      Make(R"({"use": "Widgets/InputField", "InputField": {"text": "138", "content": "Integer", "limit": 3}})");
+TEST_F(UI, WhoTouchesAFieldThatSelectsAllWritesItAnew) {
+  auto* node = Make(R"({"use": "Widgets/InputField", "InputField": {"text": "138", "limit": 3, "selectsAll": true}})");
   auto field = node->Get<InputField>();
   Tap(*node);
   Input::Type("x");

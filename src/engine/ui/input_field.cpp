@@ -188,8 +188,7 @@ void InputField::Key(KeyCode key) {
 void InputField::StartEditing() {
   if (!IsInteractable()) return;
   Pointers::Select(node);  // This ends the editing of another field.
-  // A number is rather written anew than corrected. A second touch allows that, too.
-  sIsSelected = content == InputContent::Integer && !myFocused && !text.empty();
+  sIsSelected = selectsAll && !myFocused && !text.empty();
   myFocused = true;
   sFocused = this;
   myCaret = text.size();

@@ -13,6 +13,9 @@ class InputField : public Selectable, public IClickHandler, public ISelectHandle
   int32_t limit = 0;  // the most UTF-16 units that it takes; 0 for no limit
   InputContent content = InputContent::Any;
   bool multiline = false;
+  // The first touch selects the whole text, so that what the player types replaces it: for what one rather writes anew
+  // than corrects, as a number that stands there from the last time. A second touch puts the caret into the text.
+  bool selectsAll = false;
   const Text& GetText() const { return text; }
   void SetText(std::string_view text);
   void StartEditing();  // as a touch does
@@ -31,7 +34,8 @@ class InputField : public Selectable, public IClickHandler, public ISelectHandle
   void OnPointerClick(PointerEvent& event) override;
   void OnDeselect() override { StopEditing(); }
   void OnUpdateSelected() override;
-  COMPONENT(InputField, Selectable, text, placeholder, limit, content, multiline, Optional, myTyped, myPlaceholder)
+  COMPONENT(InputField, Selectable, text, placeholder, limit, content, multiline, selectsAll, Optional, myTyped,
+            myPlaceholder)
 
  private:
   void Replace(size_t from, size_t to, std::string_view with);

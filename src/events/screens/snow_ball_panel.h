@@ -81,14 +81,16 @@ class SnowBallPanelAreaInfo : public SnowBallPart {
  public:
   void Refresh(const SBArea& area);
   void Created() override;
-  COMPONENT(SnowBallPanelAreaInfo, SnowBallPart, myTitles, myName, myIcon, myHomeIcon, myScore, myRewardHint,
-            myThrowBtn, myRewardGrid)
+  COMPONENT(SnowBallPanelAreaInfo, SnowBallPart, myTitles, myName, myIcon, mySign, mySigns, myHomeIcon, myScore,
+            myRewardHint, myThrowBtn, myRewardGrid)
 
  private:
   void OnThrowClick();
   List<Weak<Label>> myTitles;
   Weak<Label> myName, myScore, myRewardHint;
   Weak<Picture> myIcon;
+  Weak<Picture> mySign;       // over a dim icon, in which the faction's sign can't be made out
+  List<Ref<Sprite>> mySigns;  // by faction
   Weak<Node> myHomeIcon, myRewardGrid;
   Weak<Button> myThrowBtn;
 };

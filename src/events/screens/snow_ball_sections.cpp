@@ -130,7 +130,10 @@ void SnowBallPanelAreaInfo::Refresh(const SBArea& area) {
   myRewardHint->text = LanguageManager::GetText(area.IsHome ? "学院每日产出" : "区域每日产出");
   myHomeIcon->SetActive(area.IsHome);
   myIcon->sprite = battle.GetFactionIcon(area.Faction);
-  SnowBallPanel::SetBright(*myIcon, occupied || area.Faction == kNobody);
+  bool isBright = occupied || area.Faction == kNobody;
+  SnowBallPanel::SetBright(*myIcon, isBright);
+  Parts::Show(mySign, !isBright);
+  if (!isBright) mySign->sprite = mySigns[area.Faction];
 
   // Nobody can throw at a home. After the battle the button only says that it is over.
   Parts::Show(myThrowBtn, battle.IsEnd || !area.IsHome);
