@@ -410,7 +410,8 @@ TEST_F(UI, TextIsTypedIntoTheSelectedField) {
 }
 
 TEST_F(UI, WhoTouchesAFieldThatSelectsAllWritesItAnew) {
-  auto* node = Make(R"({"use": "Widgets/InputField", "InputField": {"text": "138", "limit": 3, "selectsAll": true}})");
+  auto* node = Make(R"({"use": "Widgets/InputField",
+    "InputField": {"text": "138", "content": "Integer", "limit": 3, "selectsAll": true}})");
   auto field = node->Get<InputField>();
   Tap(*node);
   Input::Type("x");
