@@ -274,9 +274,9 @@ Routine GreatMoments::ShowLastKnockout(Weak<Node> fallen) {
 Routine GreatMoments::LookOn() {
   constexpr float kTimeToSeeFall = 1.5f;  // seconds
   auto& camera = *FollowCameraController::Instance();
-  auto needsAnother = [&] {  // Nobody is watched yet, or the watched hero has fallen or is out of the player's view.
+  auto needsAnother = [&] {  // Nobody is watched yet, or the watched hero has fallen or hides.
     auto hero = camera.myObserve ? camera.myObserve->Get<MyCharacter>() : nullptr;
-    return !hero || hero->myActionAgent->IsCurrentDie();
+    return !hero || !hero->Visible() || hero->myActionAgent->IsCurrentDie();
   };
   for (;;) {
     co_await Until(needsAnother);

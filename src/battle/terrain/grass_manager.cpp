@@ -2,6 +2,7 @@
 
 #include "battle/actions/action_agent.h"
 #include "battle/actions/skill_actions.h"
+#include "battle/match/mode_games.h"
 #include "battle/match/my_game.h"
 #include "battle/objects/animation_controller.h"
 #include "battle/objects/character_agents.h"
@@ -242,12 +243,18 @@ void GrassManager::Enter(const Character& entity, const Weak<Grass>& grass) {
   for (auto& enemy : EnemiesIn(grass)) UpdateGrassState(enemy);
 }
 
+// Whether the match has ended for all. Where the last side wins, a player who is out early has his result already, but
+// still sees the others fight.
+static bool HasEnded(const Game& game) {
+  return game.End && (game.Info()->CompleteType != GameCompleteType::Chiji || MyGameChiji::IsDecided());
+}
+
 // A character steps out of a patch. If he was the last of the player's side there, the enemies in it are hidden again.
 void GrassManager::Leave(const Character& entity, const Weak<Grass>& grass) {
   auto leaving = std::ranges::find_if(
       myOccupants, [&](const Occupant& occupant) { return occupant.character == entity && occupant.grass == grass; });
   // Once the match has ended, all characters keep their looks.
-  if (leaving == myOccupants.end() || !MeManager::MainGame() || MeManager::MainGame()->End) return;
+  if (leaving == myOccupants.end() || !MeManager::MainGame() || HasEnded(*MeManager::MainGame())) return;
   myOccupants.erase(leaving);
   if (PatchesOf(entity).empty())
     myLooks.Forget(entity);

@@ -7,6 +7,7 @@
 #include "engine/draw/screen.h"
 #include "engine/input.h"
 #include "engine/renderer.h"
+#include "model/game_complete.h"
 #include "model/robot_info.h"
 
 namespace {
@@ -134,6 +135,23 @@ TEST_F(Meadow, APatchHidesEnemiesUntilAFriendIsInIt) {
     EXPECT_EQ(grass.GetState(me), row.mine);
     EXPECT_EQ(grass.GetState(enemy), row.his);
     EXPECT_EQ(enemy->ObjectAs<MyCharacter>()->Visible(), row.his != Hide);
+  }
+}
+
+TEST_F(Meadow, WhoIsOutEarlySeesTheOthersLeaveAPatch) {
+  game = GameManager::CreateGame(kRoyale);
+  game->InitTime = TimeManager::GetTime();
+  MeManager::Instance()->SetGame(game);
+  auto patch = Add<Grass>(1800);
+  auto enemy = AddHero({}, 1)->myCharacterEntity();
+  auto& grass = *GrassManager::Instance();
+  game->End = true;  // for the player
+  for (int32_t winner : {-1, 1}) {
+    GameCompleteManager::WinFaction = winner;
+    grass.Enter(enemy, patch);
+    grass.Leave(enemy, patch);
+    bool isOver = winner >= 0;
+    EXPECT_EQ(enemy->ObjectAs<MyCharacter>()->Visible(), !isOver);
   }
 }
 
