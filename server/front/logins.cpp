@@ -273,8 +273,8 @@ bool Logins::IsStaffPassword(const Text& password) const {
 // Here the password comes as it was typed, elsewhere as a digest.
 int32_t Logins::LogInAsStaff(int32_t playerId, const Text& password) {
   Require(Same(ValidStaffPassword(), password), ErrCode::AAA_PASSWORD_ERROR);
-  Require(std::ranges::any_of(Players, [&](auto& entry) { return entry.second == playerId; }),
-          ErrCode::AAA_ACCOUNT_NOT_EXIST);
+  bool exists = std::ranges::any_of(Players, [&](auto& entry) { return entry.second == playerId; });
+  Require(exists && playerId != kEnded, ErrCode::AAA_ACCOUNT_NOT_EXIST);
   return playerId;
 }
 

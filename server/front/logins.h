@@ -30,11 +30,9 @@ struct WrongGuesses : RateLimit {
 };
 
 struct Logins {
-  int32_t LastId = 0;  // the highest id that a player got; none comes again
-  // Player ids by the digest of an identity. It is kEnded for one that a new password has taken off its account, until
-  // it is linked again.
-  static constexpr int32_t kEnded = 0;
-  SavedMap<Text, int32_t> Players = Empty;
+  int32_t LastId = 0;                             // the highest id that a player got; none comes again
+  static constexpr int32_t kEnded = 0;            // in Players: a new password has taken the identity off its account
+  SavedMap<Text, int32_t> Players = Empty;        // player ids by the digest of an identity
   SavedMap<Text, Text> Passwords = Empty;         // the phones' passwords, by the digest of the same identity
   SavedMap<int32_t, List<Text>> Cookies = Empty;  // digests of each player's cookies, the newest last
   // Drawn when the server first starts. It is too long to be guessed, so wrong guesses needn't be counted. Nobody can

@@ -260,6 +260,7 @@ void SearchGuildPanel::Created() {
 
 // Until the player searches, the window shows a few guilds. What he has found before stays with the text that he typed.
 void SearchGuildPanel::OnOpen() {
+  AskAgainWhenBack(*this, &SearchGuildPanel::OnOpen);
   if (!myInput->GetText().empty()) return;
   auto show = [this](const Guilds& guilds) { myItemPrefab->FillList(guilds); };
   OperPlayerGetRecommendGuild::DoOperation(/*excludeCount=*/0, {myAsked.NewOwner(), show});
