@@ -47,12 +47,13 @@ class AccountBindingService : public Service {
     return Texts({req.ThirdpartyType, server->logins.NewCookie(player.Id), Text(NameOf(player.CPLevel))});
   }
 
-  // Who has a publisher's account: his level, his name, and whether he has linked it himself. Nothing when it is free.
+  // Who has a publisher's account: his level, his name, and whether he has linked it himself. Nothing when it is free,
+  // or when its player has left before he had a name: the asker couldn't tell whom he replaces.
   auto Query(Player& player, const StringArrayRequest& req) {
     Require(req.List.Count() == 2);
     auto& accountId = req.List[1];  // The account's type stands before it.
     auto holder = Holder(player, Json::Object{{"UserId", accountId}});
-    if (!holder) return Texts({});
+    if (!holder || holder->Name.empty()) return Texts({});
     return Texts({ToText(holder->Level), holder->Name, saved.Linked.contains(holder->Id) ? "True" : "False"});
   }
 
