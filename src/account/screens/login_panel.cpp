@@ -8,6 +8,7 @@
 #include "battle/control/me_manager.h"
 #include "core/key_value_store.h"
 #include "core/language_manager.h"
+#include "device/credential_store.h"
 #include "device/device_manager.h"
 #include "device/permissions.h"
 #include "engine/app.h"
@@ -171,14 +172,29 @@ bool LoginPanel::TryTakeOver() {
 void LoginPanel::TryAutoLogin() {
   if (TryTakeOver()) return;
   Text type, id, cookie;
-  if (!ChannelManager::CurrentServer().autoLogin || !Cookie::LoadLastLoginCookie(type, id, cookie))
-    return ShowLoginBtn();
+  bool isSaved = ChannelManager::CurrentServer().autoLogin && Cookie::LoadLastLoginCookie(type, id, cookie);
+  if (!isSaved && CredentialStore::IsBeingRead(type)) return Run(AutoLoginFromKeyring(type));
+  if (!isSaved) return ShowLoginBtn();
   if (LoginType::IsNewLoginType(type)) {  // an account of the publisher, whose own service logs in
     ShowLoginBtnInSilence();              // The window of this login tells why it is needed.
     return AutoLoginOrvell();
   }
   myAutoLogin = true;  // After this login the player still has to press "Enter".
   StartAfterQueue({this, [=, this] { DoLoginByCookie(id, type, cookie); }});
+}
+
+// The desktop asks the player for the password of its keyring, which has the saved login. If he takes too long, he gets
+// the buttons.
+Routine LoginPanel::AutoLoginFromKeyring(Text type) {
+  constexpr double kLongestWait = 30;  // seconds
+  double end = FrameTime::realNow + kLongestWait;
+  ShowLoginDialog(type);
+  co_await Until([&] { return !CredentialStore::IsBeingRead(type) || FrameTime::realNow > end; });
+  CloseWindow(WindowName::LOGIN_DIALOG);
+  if (CredentialStore::IsBeingRead(type))
+    ShowLoginBtn();
+  else
+    TryAutoLogin();
 }
 
 // In the edition of the store YYB the player logs in by WeChat or QQ: here by the one that he used last.

@@ -51,6 +51,7 @@ class LoginPanel : public SceneInstance<LoginPanel> {
   void LoginQQ();
   bool TryTakeOver();
   void TryAutoLogin();
+  Routine AutoLoginFromKeyring(Text type);
   void AutoLoginOrvell();
   void Link(Callback<void()> login);
 
