@@ -37,19 +37,20 @@ Ref<StringMsg> MessageOf(size_t size) {  // with a text of so many bytes
   return msg;
 }
 
+// From the server, as a client has only so many turns a second.
 void Throughput(benchmark::State& state) {
   int64_t arrived = 0, sent = 0;
-  Link link(static_cast<int>(state.range(0)),
-            [&](NetPeer&, const NetCore::NetMessage& msg) { arrived += msg.msgType() == 1000; });
+  Link link(static_cast<int>(state.range(0)), /*handler=*/nullptr);
+  link.network.NoRegisteredMsgListener = [&](auto&) { ++arrived; };
   auto size = static_cast<size_t>(state.range(1));
   auto msg = MessageOf(size);
   int64_t mostOnTheWay = std::max<int64_t>(1, (1 << 19) / static_cast<int64_t>(size));  // messages, together 512 KB
   for (auto _ : state) {
-    link.network.Send(210, 1000, 0, msg);
+    link.listener.Peers()[0]->Push(1000, msg);
     ++sent;
-    while (sent - arrived > mostOnTheWay) link.listener.Update();
+    while (sent - arrived > mostOnTheWay) link.network.Update();
   }
-  while (arrived < sent) link.listener.Update();
+  while (arrived < sent) link.network.Update();
   state.SetBytesProcessed(sent * static_cast<int64_t>(size));
 }
 BENCHMARK(Throughput)
@@ -70,13 +71,13 @@ void RoundTrip(benchmark::State& state) {
     link.network.RPC(210, 1000, MessageOf(20), [&](auto&, int32_t) { answered = true; });
     while (!answered) link.Update();
     times.push_back(std::chrono::duration<double, std::micro>(Clock::now() - start).count());
-    std::this_thread::sleep_for(std::chrono::microseconds(200));  // requests come one by one
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));  // Requests come one by one, each in its turn.
   }
   std::sort(times.begin(), times.end());
   state.counters["median_us"] = times[times.size() / 2];
   state.counters["p99_us"] = times[times.size() * 99 / 100];
 }
-BENCHMARK(RoundTrip)->ArgName("mtu")->Arg(0)->Arg(450)->UseRealTime();
+BENCHMARK(RoundTrip)->ArgName("mtu")->Arg(0)->Arg(450)->UseRealTime()->MinTime(3);
 
 size_t sHeard = 0;
 void MsgHeard(const IntMsg& msg) { sHeard += static_cast<size_t>(msg.Val) + 1; }

@@ -98,7 +98,7 @@ struct Logins {
   Map<Text, Text> myRightPasswords = Empty;
   RateLimit myPasswordSums{/*most=*/10, /*period=*/10'000};
   // New identities, as each of them stays for good and costs the server time.
-  RateLimit myNewcomers{/*most=*/100, /*period=*/3'600'000};
+  RateLimit myNewcomers{/*most=*/100, /*period=*/60'000};
   RateLimit myFirstPasswords{/*most=*/10, /*period=*/10'000};
   Text myStaffPasswordOfRun;  // empty when there is none
 };

@@ -137,13 +137,29 @@ Ref<GSerializable> ServerFront::Connect(Call& call) {
 }
 
 void ServerFront::BindLink(const Link& link, int32_t playerId) {
-  myPlayersByLink[link.get()] = playerId;
-  // Each player keeps one link to either server. His earlier ones make room when there are too many.
+  // Each player keeps one link to either server, and each link one player.
   auto& listener = myGameLinks.contains(link.get()) ? myGameListener : myPlayerListener;
-  for (auto& peer : listener.Peers()) {
+  for (auto& peer : List(listener.Peers())) {
     auto bound = myPlayersByLink.find(peer.get());
-    if (bound != myPlayersByLink.end() && bound->second == playerId) peer->HasPlayer = peer == link;
+    if (peer != link && bound != myPlayersByLink.end() && bound->second == playerId) peer->Close();
   }
+  auto earlier = myPlayersByLink.find(link.get());
+  if (earlier != myPlayersByLink.end() && earlier->second != playerId) UnbindLink(*link);
+  myPlayersByLink[link.get()] = playerId;
+  link->HasPlayer = true;
+}
+
+// The player who has logged in over this link, if there is one, has it no more.
+void ServerFront::UnbindLink(const NetPeer& link) {
+  auto bound = myPlayersByLink.find(&link);
+  if (bound == myPlayersByLink.end()) return;
+  int32_t playerId = bound->second;
+  myPlayersByLink.erase(bound);
+  auto* account = myAccounts.Find(playerId);
+  // It can also be the link to his match, or one that he has replaced by now.
+  bool isPlayerLink = account && account->peer.lock().get() == &link;
+  if (isPlayerLink) account->peer.reset();
+  LinkLost(link, playerId, isPlayerLink);
 }
 
 // ---- requests and replies
@@ -156,22 +172,11 @@ static bool IsToMatch(int32_t reqType) {
 
 // Something has come over a link: a request, or the news that the link has ended.
 void ServerFront::Receive(NetPeer& peer, const NetCore::NetMessage& msg) {
+  if (msg.msgTagType == NetCore::NetMessageType::DISCONNECTED) return UnbindLink(peer);
+  if (msg.GetSign() != NetCore::TAG_SIGN::REQUEST) return;
   auto bound = myPlayersByLink.find(&peer);
   int32_t playerId = bound == myPlayersByLink.end() ? 0 : bound->second;  // 0: nobody has logged in over it.
-  if (msg.msgTagType != NetCore::NetMessageType::DISCONNECTED) {
-    bool isRequest = msg.GetSign() == NetCore::TAG_SIGN::REQUEST;
-    if (isRequest && !myEndedLinks.contains(&peer)) AnswerRequest(peer, msg, playerId);
-    return;
-  }
-
-  myEndedLinks.erase(&peer);
-  if (playerId == 0) return;
-  myPlayersByLink.erase(bound);
-  auto* account = myAccounts.Find(playerId);
-  // The link that has ended can also be the one to his match, or one that he has replaced by now.
-  bool isPlayerLink = account && account->peer.lock().get() == &peer;
-  if (isPlayerLink) account->peer.reset();
-  LinkLost(peer, playerId, isPlayerLink);
+  AnswerRequest(peer, msg, playerId);
 }
 
 void ServerFront::AnswerRequest(NetPeer& peer, const NetCore::NetMessage& msg, int32_t playerId) {
@@ -274,16 +279,9 @@ void ServerFront::SendHeldReplies() {
     // whole record with the next one, and so learns what he has bought. If the clock was set back by more than
     // kPatience, nobody knows how long the client has waited, and that counts as too late.
     bool isTooLate = std::abs(DateTime::Now().TotalMilliseconds() - reply.since) > kPatience;
-    if (isTooLate) EndLinkAtOnce(reply.link);
+    if (isTooLate) reply.link->Close();
     reply.send();  // Over an ended link nothing is sent, but the steps after the reply are still taken.
   }
-}
-
-// Requests that have come over the link already, and still wait for their answer, get none.
-void ServerFront::EndLinkAtOnce(const Link& link) {
-  if (!link->IsConnected()) return;
-  myEndedLinks.insert(link.get());  // until Receive hears of its end
-  link->Close();
 }
 
 void ServerFront::SendHeldBack() {
@@ -329,7 +327,7 @@ void ServerFront::CloseLinksOf(int32_t playerId) {
   for (auto* listener : {&myPlayerListener, &myGameListener}) {
     for (auto& peer : List(listener->Peers())) {
       auto bound = myPlayersByLink.find(peer.get());
-      if (bound != myPlayersByLink.end() && bound->second == playerId) EndLinkAtOnce(peer);
+      if (bound != myPlayersByLink.end() && bound->second == playerId) peer->Close();
     }
   }
 }

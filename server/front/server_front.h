@@ -139,7 +139,7 @@ class ServerFront {
   void Receive(NetPeer& peer, const NetCore::NetMessage& msg);
   void AnswerRequest(NetPeer& peer, const NetCore::NetMessage& msg, int32_t playerId);
   Ref<GSerializable> Dispatch(Call& call);
-  void EndLinkAtOnce(const Link& link);
+  void UnbindLink(const NetPeer& link);
   void Send(const Link& peer, int32_t code, int32_t tag, int32_t session, const Ref<GSerializable>& data);
   Ref<GSerializable> LogIn(Call& call);
   Ref<GSerializable> Connect(Call& call);
@@ -150,8 +150,6 @@ class ServerFront {
   Map<int32_t, Fault> myFaults;
   std::vector<std::function<void()>> myLate;  // messages that MisbehaveOnce holds back
   std::vector<HeldReply> myHeldReplies;       // those that wait until everything is saved
-  // Links that the server has ended. What had come over them before isn't answered any more.
-  std::unordered_set<const NetPeer*> myEndedLinks;
   std::unordered_set<const NetPeer*> myGameLinks;
   std::deque<DelayedMessage> myDelayedInput, myDelayedOutput;
   std::minstd_rand myLoss;

@@ -36,6 +36,7 @@ void NetPeer::Push(int32_t msgType, const Ref<GSerializable>& data) {
 }
 
 void NetPeer::Close() {
+  myIsClosed = true;
   mySocket->Close();
   OnDisconnected();  // The socket itself doesn't tell of a close that was asked for.
 }
@@ -71,9 +72,20 @@ NetCore::NetMessage NetPeer::TakeMessage() {
 }
 
 bool NetPeer::IsBusy() {
-  constexpr size_t kMostWaiting = 1 << 20;  // bytes
+  constexpr size_t kMostWaiting = 200;          // messages
+  constexpr size_t kMostWaitingSize = 1 << 20;  // bytes
   std::lock_guard lock(myMutex);
-  return myWaitingSize > kMostWaiting;
+  return myWaiting.size() > kMostWaiting || myWaitingSize > kMostWaitingSize;
+}
+
+// A client of ours takes up to 50 turns a second, while its player fights as wildly as he can.
+bool NetPeer::TakeTurn() {
+  constexpr double kSecondsPerTurn = 1.0 / 200;
+  constexpr double kMostAhead = 3;  // seconds; so 600 turns can come at once
+  double now = NetClock::Now();
+  if (myTurnsTakenUntil > now + kMostAhead) return false;
+  myTurnsTakenUntil = std::max(now, myTurnsTakenUntil) + kSecondsPerTurn;
+  return true;
 }
 
 struct NetListener::Acceptor : std::enable_shared_from_this<Acceptor> {
@@ -197,10 +209,15 @@ bool NetListener::Listen(int port, bool tcp, bool kcp) {
 void NetListener::Update() {
   constexpr double kLongest = 0.005;  // seconds
   double end = NetClock::Now() + kLongest;
+  List<std::shared_ptr<NetPeer>> resting;
   while (NetClock::Now() <= end) {
     auto next = myQueue->TryDequeue();
-    if (!next) return;
+    if (!next) break;
     auto& peer = *next;
+    if (peer->IsConnected() && !peer->TakeTurn()) {
+      resting.push_back(peer);
+      continue;
+    }
     auto msg = peer->TakeMessage();
     if (msg.msgTagType == NetCore::NetMessageType::CONNECTED)
       myPeers.push_back(peer);
@@ -208,6 +225,9 @@ void NetListener::Update() {
       continue;  // The peer was closed after this message had come.
     else if (msg.msgTagType == NetCore::NetMessageType::DISCONNECTED)
       myPeers.Remove(peer);
+    else if (peer->IsClosed())
+      continue;
     if (myHandler) Guard([&] { myHandler(*peer, msg); });
   }
+  for (auto& peer : resting) myQueue->Enqueue(peer);
 }

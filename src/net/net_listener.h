@@ -1,7 +1,8 @@
 #pragma once
 // The servers' end of connections, for the local server, tests and benchmarks. It works as a network
 // does: Update hands over what has arrived, on the thread that calls it. Nobody can hold up all others: the clients
-// take turns, one message each, and what a call of Update has no time for is left to the next one.
+// take turns, one message each, and what a call of Update has no time for is left to the next one. Each client has only
+// so many turns a second. What it sends beyond them waits, at last in its own socket.
 //
 //   NetListener listener([](auto& client, const NetCore::NetMessage& msg) {
 //     if (msg.msgType() == ReqType::AAA_LOGIN) client.Reply(msg, New<IntResponse>());
@@ -25,15 +26,18 @@ class NetPeer final : public FramedConnection {
   void Reply(const NetCore::NetMessage& request, const Ref<GSerializable>& data, int32_t errcode = 0);
   void Push(int32_t msgType, const Ref<GSerializable>& data);
   void SendBytes(Bytes bytes) { mySocket->Send(bytes, {}); }  // as they are, whatever they are
-  void Close();
-  bool IsSilent() const;                            // for longer than a client with a good link ever is
-  double LastHeard() const { return myLastHeard; }  // by NetClock
+  void Close();                                               // drops what has come and still waits
+  bool IsClosed() const { return myIsClosed; }                // by Close, not by the client
+  bool IsSilent() const;                                      // for longer than a client with a good link ever is
+  double LastHeard() const { return myLastHeard; }            // by NetClock
 
   std::atomic<bool> AnswersHeartBeats{true};  // at once; else the handler gets them
   // Whether somebody has logged in over it. When there are too many links, the oldest one without a player is closed.
   std::atomic<bool> HasPlayer{false};
 
-  // For the listener: the next message. The client queues up again if it has more.
+  // For the listener. False when the client has had all its turns for now.
+  bool TakeTurn();
+  // The next message. The client queues up again if it has more.
   NetCore::NetMessage TakeMessage();
 
  private:
@@ -43,6 +47,8 @@ class NetPeer final : public FramedConnection {
   void QueueUp();
   std::weak_ptr<Queue> myQueue;
   std::atomic<double> myLastHeard;
+  std::atomic<bool> myIsClosed{false};
+  double myTurnsTakenUntil = 0;  // by NetClock; each turn moves it on
 
   std::mutex myMutex;  // for the members that follow
   struct Waiting {

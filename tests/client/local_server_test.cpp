@@ -203,6 +203,7 @@ TEST_F(Server, ALoginOrANewPasswordPutsOutWhoeverIsInTheAccount) {
   connect->PlayerId = account->PlayerId;
   connect->Cookie = account->Cookie;
   EXPECT_EQ(thief.SendRequest(ReqType::PM_CONNECT, connect).errCode, 0);
+  EXPECT_FALSE(server.IsOnline(thief.id)) << "A link has one player.";
   EXPECT_TRUE(server.IsOnline(account->PlayerId));
   thief.id = account->PlayerId;
   server.Get<GameService>().CreateMatch({.gameClassId = 1, .seats = {{thief.id}}});

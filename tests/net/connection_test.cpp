@@ -177,6 +177,18 @@ TEST_P(Connections, TakeTurnsWithAFlood) {
   EXPECT_EQ(answered, "x!x");
 }
 
+// No real client sends so much. Whoever does can neither keep the server busy nor pass it all on to other players.
+TEST_P(Connections, HaveSoManyTurnsASecond) {
+  Link(GetParam());
+  int answered = 0;
+  OnRequest = [&](NetPeer&, const NetCore::NetMessage&) { ++answered; };
+  for (int i = 0; i < 5000; ++i) network.RPC(210, 1000, nullptr, nullptr);
+  double end = NetClock::Now() + 0.3;
+  Until([&] { return NetClock::Now() > end; });
+  EXPECT_GT(answered, 500);
+  EXPECT_LT(answered, 1000);
+}
+
 INSTANTIATE_TEST_SUITE_P(OverTcpAndKcp, Connections, testing::Values(0, 1));
 
 static bool ConnectTo(const NetListener& listener, int client) {
