@@ -61,12 +61,12 @@ void ASavedRequestWhileOthersAreOnline(benchmark::State& state) {
 }
 BENCHMARK(ASavedRequestWhileOthersAreOnline)->Arg(10)->Arg(90)->Iterations(20)->Unit(benchmark::kMicrosecond);
 
-// The copy that is made each hour, on a thread of its own.
-void TheHourlyCopy(benchmark::State& state) {
+// The copy that is made at each start.
+void TheCopyAtStart(benchmark::State& state) {
   SavingServer server(state.range(0));
   for (auto _ : state) server.many->SavedIn()->MakeCopy();
   state.counters["MB"] = static_cast<double>(std::filesystem::file_size(server.folder / "server.db.copy")) / 1e6;
 }
-BENCHMARK(TheHourlyCopy)->Arg(10)->Arg(1'000)->Arg(10'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(TheCopyAtStart)->Arg(10)->Arg(1'000)->Arg(10'000)->Unit(benchmark::kMillisecond);
 
 }  // namespace

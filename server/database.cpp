@@ -1,18 +1,12 @@
 #include "server/database.h"
 
-#include <fcntl.h>
 #include <fmt/chrono.h>
 #include <sqlite3.h>
-#include <unistd.h>
 
-#include <cerrno>
 #include <chrono>
-#include <cstring>
 
-#include "core/enctrypt_util.h"
 #include "core/error.h"
 #include "core/log.h"
-#include "engine/files.h"
 
 namespace fs = std::filesystem;
 
@@ -76,22 +70,6 @@ class Command {
   sqlite3_stmt* myCommand = nullptr;
 };
 
-std::string ChecksumOf(std::string_view part, std::string_view key, std::string_view value) {
-  return EnctryptUtil::Md5(fmt::format("{} {} ", part, key) + EnctryptUtil::Md5(value));
-}
-
-void RequireSound(sqlite3* sqlite) {
-  Command check(sqlite, "PRAGMA integrity_check(1)");
-  check.Step();
-  if (check.Column(0) != "ok") throw DamagedError(std::string(check.Column(0)));
-
-  Command rows(sqlite, "SELECT part, key, value, checksum FROM entry");
-  while (rows.Step()) {
-    if (ChecksumOf(rows.Column(0), rows.Column(1), rows.Column(2)) != rows.Column(3))
-      throw DamagedError(fmt::format("a checksum in {} is wrong", rows.Column(0)));
-  }
-}
-
 std::string TimeOf(const fs::path& file) {
   auto time = std::chrono::file_clock::to_sys(fs::last_write_time(file));
   return fmt::format("{:%F %T} UTC", std::chrono::floor<std::chrono::seconds>(time));
@@ -109,168 +87,81 @@ Database::Database(const fs::path& folder) : myFile(folder / "server.db"), myCop
   } catch (const std::exception& failure) {
     // The lowest byte is the kind of the error, without its details.
     bool isInUse = mySqlite && (sqlite3_errcode(mySqlite) & 0xff) == SQLITE_BUSY;
-    Close();
+    sqlite3_close(mySqlite);
     if (isInUse) throw AccessError(fmt::format("another server uses {}", myFile.string()));
     throw AccessError(fmt::format("{} can't be opened: {}", myFile.string(), failure.what()));
   }
 }
 
-Database::~Database() { Close(); }
-
-void Database::Close() {
-  // SQLite removes the journal when it closes. The noted length must be 0 by then, or the next start would miss pages.
-  if (mySqlite && myLengthFile >= 0) TakeOverJournal();
-  sqlite3_close(mySqlite);
-  mySqlite = nullptr;
-  if (myLengthFile >= 0) close(myLengthFile);
-  myLengthFile = -1;
-}
-
-// ---- the journal's length
-
-// After a crash SQLite takes the last transactions from its journal, up to the first page there that is damaged or
-// missing, and says nothing of the rest. So a small file beside it tells how many pages there must be.
-
-void Database::NoteJournalLength(int pages) {
-  // If this fails, the end of a damaged journal may go unnoticed.
-  [[maybe_unused]] auto written = pwrite(myLengthFile, &pages, sizeof pages, /*offset=*/0);
-}
-
-int Database::ReadJournalLength() const {
-  int pages = 0;
-  return pread(myLengthFile, &pages, sizeof pages, /*offset=*/0) == sizeof pages ? pages : 0;
-}
-
-// Takes what the journal holds over into the file, so that the journal begins anew with the next transaction. Gives the
-// number of its pages; none when this fails, as on a full disk.
-std::optional<int> Database::TakeOverJournal() {
-  int pages = 0;
-  int code = sqlite3_wal_checkpoint_v2(mySqlite, nullptr, SQLITE_CHECKPOINT_PASSIVE, &pages, /*pnCkpt=*/nullptr);
-  if (code != SQLITE_OK) return std::nullopt;
-  NoteJournalLength(0);
-  return pages;
-}
-
-// ---- opening it
+Database::~Database() { sqlite3_close(mySqlite); }
 
 void Database::Open() {
   std::error_code error;
-  auto lastWrite = fs::exists(myFile, error) ? TimeOf(myFile) : "";
+  bool hasData = fs::exists(myFile, error) && fs::file_size(myFile, error) > 0;  // A loss of power may leave none.
+  // At a server's very first start there is neither a copy nor a journal.
+  bool isFirstStart = !fs::exists(myCopy, error) && !fs::exists(fs::path(myFile) += "-wal", error);
+  if (!hasData && !isFirstStart) throw DamagedError("it is missing or empty");
+
   if (sqlite3_open(myFile.c_str(), &mySqlite) != SQLITE_OK) Throw(mySqlite);
   // The file stays open and belongs to this server alone. A later write thus opens no other file, and succeeds even
   // when the process has no file handles left.
   Run(mySqlite, "PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL");
+  // Matches stand still while the journal is taken over into the file. So it may grow to some 100 MB before, and mostly
+  // waits for the server's end.
+  Run(mySqlite, "PRAGMA wal_autocheckpoint = 25000");
   Run(mySqlite,
       "CREATE TABLE IF NOT EXISTS entry"
-      " (part BLOB NOT NULL, key BLOB NOT NULL, value BLOB NOT NULL, checksum BLOB NOT NULL, UNIQUE (part, key))");
-  sqlite3_wal_hook(  // After each transaction SQLite tells the length of the journal.
-      mySqlite,
-      [](void* self, sqlite3*, const char* /*database*/, int pages) {
-        auto& database = *static_cast<Database*>(self);
-        database.myJournalPages = pages;
-        database.NoteJournalLength(pages);
-        return SQLITE_OK;
-      },
-      this);
-
-  // By now SQLite has locked the database for us, so the file beside it is ours, too.
-  if (myLengthFile < 0) {
-    auto path = fs::path(myFile) += "-length";
-    myLengthFile = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
+      " (part BLOB NOT NULL, key BLOB NOT NULL, value BLOB NOT NULL, UNIQUE (part, key))");
+  {
+    Command check(mySqlite, "PRAGMA integrity_check(1)");
+    check.Step();
+    if (check.Column(0) != "ok") throw DamagedError(std::string(check.Column(0)));
   }
-  int expectedPages = ReadJournalLength();
-  auto pages = TakeOverJournal();
-  if (pages && *pages < expectedPages)
-    LogUtils::Error("{} has a damaged journal: some changes since {} are lost", myFile.string(), lastWrite);
+  // Earlier versions had one column more.
+  if (Command(mySqlite, "SELECT 1 FROM pragma_table_info('entry') WHERE name = 'checksum'").Step())
+    Run(mySqlite, "ALTER TABLE entry DROP COLUMN checksum");
 }
 
-// If the file is missing or damaged, the copy takes its place. Without a sound copy the database begins empty.
+// A damaged file is set aside, and the copy takes its place. If the copy is damaged too, it is set aside as well. No
+// other is left then, and the database begins empty.
 void Database::OpenOrRestore() {
-  std::error_code error;
-  bool hasData = fs::exists(myFile, error) && fs::file_size(myFile, error) > 0;  // A loss of power may leave none.
-  // At a server's very first start there is neither a copy nor a journal.
-  bool isLost = !hasData && (fs::exists(myCopy, error) || fs::exists(fs::path(myFile) += "-wal", error));
-  std::string damage = "it is missing or empty";
-  if (!isLost) {
-    try {
-      Open();
-      return RequireSound(mySqlite);
-    } catch (const DamagedError& found) {
-      damage = found.what();
-    }
-    Close();
-  }
-  SetFileAside();  // The journal goes with it, as it must not get into the copy.
-
-  if (fs::exists(myCopy, error)) {
-    auto since = TimeOf(myCopy);
-    fs::copy_file(myCopy, myFile);
-    try {
-      Open();
-      RequireSound(mySqlite);
-      return LogUtils::Error("{} is damaged ({}): what has changed since {} is lost", myFile.string(), damage, since);
-    } catch (const DamagedError& found) {
-      damage += fmt::format("; so is its copy: {}", found.what());
-    }
-    Close();
+  try {
+    Open();
+  } catch (const DamagedError& damage) {
+    sqlite3_close(mySqlite);
+    mySqlite = nullptr;
     SetFileAside();
+    std::string loss = "all that it held";
+    if (fs::exists(myCopy)) {
+      loss = "what has changed since " + TimeOf(myCopy);
+      fs::rename(myCopy, myFile);
+    }
+    LogUtils::Error("{} is damaged ({}): {} is lost", myFile.string(), damage.what(), loss);
+    OpenOrRestore();
   }
-  LogUtils::Error("{} is damaged ({}): all that it held is lost", myFile.string(), damage);
-  Open();
 }
 
 // With its journal, under the first free name.
 void Database::SetFileAside() const {
-  std::error_code error;
   fs::path aside;
-  for (int number = 1; aside.empty() || fs::exists(aside, error); ++number)
+  for (int number = 1; aside.empty() || fs::exists(aside); ++number)
     aside = fs::path(myFile) += fmt::format(".damaged{}", number);
-  fs::rename(myFile, aside, error);  // The file may be missing.
-  fs::rename(fs::path(myFile) += "-wal", fs::path(aside) += "-wal", error);
-  fs::remove(fs::path(myFile) += "-length", error);
+  if (fs::exists(myFile)) fs::rename(myFile, aside);
+  auto journal = fs::path(myFile) += "-wal";
+  if (fs::exists(journal)) fs::rename(journal, fs::path(aside) += "-wal");
 }
 
-void Database::EmptyJournal() {
+void Database::MakeCopy() {
   std::lock_guard lock(myMutex);
-  myJournalPages = 0;  // If this fails, the next write counts them anew.
-  TakeOverJournal();
-}
-
-// Returns once the file has reached the disk.
-static void Flush(const fs::path& path) {
-  int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
-  bool isFlushed = file >= 0 && fsync(file) == 0;
-  if (file >= 0) close(file);
-  if (!isFlushed) throw DatabaseError(std::strerror(errno));
-}
-
-bool Database::MakeCopy() {
   auto unfinished = fs::path(myCopy) += ".new";
   std::error_code error;
   fs::remove(unfinished, error);
-  sqlite3* copy = nullptr;
   try {
-    if (sqlite3_open(unfinished.c_str(), &copy) != SQLITE_OK) Throw(copy);
-    Run(copy, "PRAGMA synchronous = OFF");  // Nobody shall wait for the disk while the file is locked.
-    {
-      std::lock_guard lock(myMutex);
-      auto* backup = sqlite3_backup_init(copy, "main", mySqlite, "main");
-      if (!backup) Throw(copy);
-      constexpr int kAllPages = -1;
-      sqlite3_backup_step(backup, kAllPages);
-      if (sqlite3_backup_finish(backup) != SQLITE_OK) Throw(copy);
-    }
-    RequireSound(copy);
-    sqlite3_close(copy);
-    copy = nullptr;  // so that a failure further down doesn't close it once more
-    Flush(unfinished);
+    Command(mySqlite, "VACUUM INTO CAST(? AS TEXT)", {unfinished.native()}).Step();
     fs::rename(unfinished, myCopy);
-    return true;
   } catch (const std::exception& failure) {
-    sqlite3_close(copy);
     fs::remove(unfinished, error);
     LogUtils::Error("{} can't be copied: {}", myFile.string(), failure.what());
-    return false;
   }
 }
 
@@ -294,22 +185,19 @@ bool Database::Write(const std::vector<Row>& rows) {
   try {
     Run(mySqlite, "BEGIN");
     {
-      Command isHeld(mySqlite, "SELECT 1 FROM entry WHERE part = ? AND key = ? AND value = ?");
+      // A row that holds this already costs the disk nothing.
       Command put(mySqlite,
-                  "INSERT INTO entry VALUES (?, ?, ?, ?) ON CONFLICT (part, key)"
-                  " DO UPDATE SET value = excluded.value, checksum = excluded.checksum");
+                  "INSERT INTO entry (part, key, value) VALUES (?, ?, ?) ON CONFLICT (part, key)"
+                  " DO UPDATE SET value = excluded.value WHERE value != excluded.value");
       Command remove(mySqlite, "DELETE FROM entry WHERE part = ? AND key = ?");
       for (auto& [part, key, value] : rows) {
         if (value.empty()) {  // This row is to go.
           remove.Bind({part, key});
           remove.Step();
-          continue;
+        } else {
+          put.Bind({part, key, value});
+          put.Step();
         }
-        isHeld.Bind({part, key, value});
-        if (isHeld.Step()) continue;  // It stands there already, and costs the disk nothing.
-        auto checksum = ChecksumOf(part, key, value);
-        put.Bind({part, key, value, checksum});
-        put.Step();
       }
     }
     Run(mySqlite, "COMMIT");

@@ -6,10 +6,10 @@
 //   database.Read("players", [&](std::string_view key, std::string_view value) { … });
 //   database.Write({{"players", key, value}, {"guilds", otherKey, {}}});  // the second row goes
 //
-// A good copy of the file lies beside it. If the file is damaged, it is set aside under another name, the copy takes
-// its place, and the log tells since when changes are lost. Any thread may use a database.
+// The server makes a copy of the file at each start. If SQLite finds the file damaged at the next one, the file is set
+// aside under another name, the copy takes its place, and the log tells since when changes are lost. Any thread may use
+// a database.
 
-#include <atomic>
 #include <filesystem>
 #include <functional>
 #include <mutex>
@@ -46,31 +46,20 @@ class Database {
   // Moves a row that nobody can read any more into the part "unreadable PART".
   void SetRowAside(std::string_view part, std::string_view key);
 
-  // ---- What has to wait for the disk. On a thread of its own it holds up nobody who reads, and writers hardly ever.
-
-  // Renews the copy, unless the file turns out to be damaged. Returns whether it has; the log tells why not.
-  bool MakeCopy();
-  // Each write makes the journal longer. It begins anew once its changes have been taken over into the file.
-  bool HasLongJournal() const { return myJournalPages >= 1000; }
-  void EmptyJournal();
+  // Renews the copy. If that fails, the log tells why, and the last copy stays.
+  void MakeCopy();
 
   uint64_t leastRoom = 4 << 20;  // bytes: with less on the disk nothing is written any more
 
  private:
   void Open();
   void OpenOrRestore();
-  void Close();
-  void NoteJournalLength(int pages);
-  int ReadJournalLength() const;
-  std::optional<int> TakeOverJournal();
   void SetFileAside() const;
   void Report(const std::string& failure);  // empty: none
 
   std::filesystem::path myFile, myCopy;
   std::recursive_mutex myMutex;
-  std::atomic<int> myJournalPages = 0;
   sqlite3* mySqlite = nullptr;
-  int myLengthFile = -1;     // the open file that tells the journal's length
   std::string myFailure;     // why the last write has failed; empty when it worked
   bool myIsFailing = false;  // The log was told so.
 };

@@ -86,20 +86,6 @@ void LocalServer::Update() {
   if (hasPushed || HasPassedSince(mySaveTime, kSaveEvery)) Save();
 }
 
-// On a thread of its own, as running matches must not wait for the disk.
-void LocalServer::MaintainDatabase() {
-  constexpr int64_t kCopyEvery = 3'600'000;  // an hour, in ms
-  bool isCopyDue = HasPassedSince(myCopyTime, kCopyEvery);
-  if (!isCopyDue && !myDatabase->HasLongJournal()) return;
-  bool isBusy = myMaintenance.valid() && myMaintenance.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
-  if (isBusy) return;
-  if (isCopyDue) myCopyTime = Now();
-  myMaintenance = std::async(std::launch::async, [this, isCopyDue] {
-    myDatabase->EmptyJournal();
-    if (isCopyDue) myDatabase->MakeCopy();
-  });
-}
-
 // ---- players
 
 // Loads what is saved and starts the services. Called by all that needs the players; only the first call does anything.
@@ -110,10 +96,7 @@ void LocalServer::StartOnce() {
   for (int32_t id = kFirstSampleId; IsSamplePlayer(id); ++id)
     if (!myPlayers.All.contains(id)) CreatePlayer(id);
   EachService([](Service& service) { service.Started(); });
-  if (!myDatabase) return;
-
-  myCopyTime = Now();
-  if (Save()) myDatabase->MakeCopy();
+  if (myDatabase && Save()) myDatabase->MakeCopy();
 }
 
 const LocalServer::PlayerMap& LocalServer::Players() {
@@ -275,7 +258,6 @@ bool LocalServer::Save() {
   for (auto& part : SavedParts())
     VisitSavedRows(*part.type, part.object, [](std::string_view, SavedRows& saved) { saved.RowsWereSaved(); });
   SendHeldReplies();  // those that had to wait until this was saved
-  Guard([this] { MaintainDatabase(); });
   return true;
 }
 

@@ -9,7 +9,6 @@
 // full disk, requests that would change something are refused.
 
 #include <filesystem>
-#include <future>
 #include <typeindex>
 
 #include "account/player.h"
@@ -95,7 +94,6 @@ class LocalServer : public ServerFront {
   std::vector<Database::Row> CollectRows(bool all);
   void Load();
   static void ReadPart(const SavedPart& part, WireReader& in);
-  void MaintainDatabase();
   template <class F>
   void EachService(F step) const;
 
@@ -104,7 +102,5 @@ class LocalServer : public ServerFront {
   SavedPlayers myPlayers;
   std::unordered_map<std::type_index, std::unique_ptr<Service>> myServices;
   bool myHasStarted = false;
-  int64_t mySaveTime = 0;           // when it was last saved
-  int64_t myCopyTime = 0;           // when the database was last copied
-  std::future<void> myMaintenance;  // the work on the database; the server's end waits for it
+  int64_t mySaveTime = 0;  // when it was last saved
 };

@@ -1,5 +1,6 @@
 // What the local server keeps, and what a damaged or full disk does to it.
 
+#include <sqlite3.h>
 #include <sys/resource.h>
 
 #include <csignal>
@@ -20,6 +21,7 @@
 namespace fs = std::filesystem;
 
 struct Saving : ClientTest {
+  static constexpr size_t kPageSize = 4096;
   const fs::path folder = dataFolder / "server";
   const Json phone = Json::Parse(R"({"PhoneNo": "13800000002", "Password": "secret"})");
 
@@ -34,13 +36,11 @@ struct Saving : ClientTest {
   static void GiveCoin(LocalServer& server, int32_t playerId) {
     server.GetPlayerToChange(playerId).PlayerItemAdd(PlayerItemType::Money, 1, DCSourceOperate::Official);
   }
-  // Changes one byte.
-  static void Damage(const fs::path& file, size_t offset) {
+  // Fills one page of the database with something else.
+  static void Damage(const fs::path& file, size_t page) {
     std::fstream bytes(file, std::ios::in | std::ios::out | std::ios::binary);
-    bytes.seekg(static_cast<std::streamoff>(offset));
-    char byte = static_cast<char>(bytes.get() ^ 0x55);
-    bytes.seekp(static_cast<std::streamoff>(offset));
-    bytes.put(byte);
+    bytes.seekp(static_cast<std::streamoff>(page * kPageSize));
+    bytes << std::string(kPageSize, 'x');
   }
   // Replaces the server's folder by a copy of this one.
   void CopyFrom(const fs::path& other) {
@@ -69,33 +69,17 @@ TEST_F(Saving, ADamagedDatabaseCostsNoMoreThanItsLastChanges) {
   int damagesFound = 0;
   for (int round = 0; round < rounds; ++round) {
     CopyFrom(whole);
-    // By turns anywhere in the file, and where its structure begins.
-    size_t size = fs::file_size(folder / "server.db");
-    size_t offset = chance() % (round % 2 ? size : 4096);
-    Damage(folder / "server.db", offset);
+    size_t page = chance() % (fs::file_size(folder / "server.db") / kPageSize);
+    Damage(folder / "server.db", page);
     size_t errors = logged.Errors().size();
     LocalServer server(0, folder);
-    bool isFound = logged.Errors().size() > errors;  // Not every byte is in use.
+    bool isFound = logged.Errors().size() > errors;  // Not every page is in use.
     if (isFound) ++damagesFound;
-    EXPECT_EQ(Money(server), isFound ? copied : saved) << "damaged at " << offset;
-    EXPECT_EQ(server.logins.LogIn(phone), 1) << "damaged at " << offset;
+    EXPECT_EQ(Money(server), isFound ? copied : saved) << "damaged page " << page;
+    EXPECT_EQ(server.logins.LogIn(phone), 1) << "damaged page " << page;
     EXPECT_EQ(fs::exists(folder / "server.db.damaged1"), isFound);
   }
   EXPECT_GT(damagesFound, rounds / 4);
-}
-
-// A value can be damaged on the disk while the server runs. The good copy must stay then.
-TEST_F(Saving, ADamagedValueDoesntGetIntoTheCopy) {
-  ExpectError("server.db can't be copied");
-  Database database(folder);
-  database.Write({{"part", "first", "a value to be found"}});
-  // SQLite doesn't keep so much in memory, so that it reads the first value from the disk again.
-  for (int i = 0; i < 8; ++i) database.Write({{"part", std::to_string(i), std::string(1 << 20, 'x')}});
-  database.EmptyJournal();
-  ASSERT_TRUE(database.MakeCopy());
-  Damage(folder / "server.db", Files::Read(folder / "server.db").find("a value to be found"));
-  EXPECT_FALSE(database.MakeCopy());
-  EXPECT_NE(Files::Read(folder / "server.db.copy").find("a value to be found"), std::string::npos);
 }
 
 // A loss of power can leave such a file.
@@ -114,42 +98,18 @@ TEST_F(Saving, AnEmptyDatabaseIsReplacedByItsCopy) {
   EXPECT_EQ(Money(server), copied);
 }
 
-// After a crash the last changes still stand in the journal alone.
-TEST_F(Saving, ADamagedJournalIsTold) {
-  ExpectError("server.db has a damaged journal");
+// After a crash the last changes still stand in the journal alone. On a full disk they can't be taken over into the
+// file.
+TEST_F(Saving, AFullDiskCostsNothingOfTheJournal) {
   auto killed = dataFolder / "killed";
   int64_t saved = 0;
   {
-    LocalServer server(0, dataFolder / "whole");
-    for (int change = 0; change < 20; ++change) {
-      GiveCoin(server, 101 + change);
-      server.Save();
-    }
-    saved = Money(server);
-    fs::copy(dataFolder / "whole", killed);  // while the server runs, as a crash would leave it
-  }
-
-  std::minstd_rand chance(1);
-  for (int round = 0; round < 12; ++round) {
-    CopyFrom(killed);
-    bool isDamaged = round > 0;
-    if (isDamaged) Damage(folder / "server.db-wal", chance() % fs::file_size(folder / "server.db-wal"));
-    size_t errors = logged.Errors().size();
     LocalServer server(0, folder);
-    bool isFound = logged.Errors().size() > errors;
-    if (!isFound) EXPECT_EQ(Money(server), saved) << round;
-    if (!isDamaged) EXPECT_FALSE(isFound);
+    GiveCoin(server, 101);
+    server.Save();
+    saved = Money(server);
+    fs::copy(folder, killed);  // while the server runs, as a crash would leave it
   }
-
-  // The end is missing.
-  CopyFrom(killed);
-  constexpr size_t kFivePages = 32 + 5 * (24 + 4096);
-  fs::resize_file(folder / "server.db-wal", kFivePages);
-  size_t errors = logged.Errors().size();
-  EXPECT_LT(Money(*std::make_unique<LocalServer>(0, folder)), saved);
-  EXPECT_EQ(logged.Errors().size(), errors + 1);
-
-  // On a full disk it can't be taken over into the file, but it is sound.
   CopyFrom(killed);
   std::signal(SIGXFSZ, SIG_IGN);
   rlimit free{};
@@ -160,7 +120,6 @@ TEST_F(Saving, ADamagedJournalIsTold) {
     Database database(folder);
   }
   setrlimit(RLIMIT_FSIZE, &free);
-  EXPECT_EQ(logged.Errors().size(), errors + 1);
   EXPECT_EQ(Money(*std::make_unique<LocalServer>(0, folder)), saved);
 }
 
@@ -333,6 +292,21 @@ TEST_F(Saving, WhatIsGoneWhenTheServerEndsStaysGone) {
     else
       unheard[7] = Empty;
   }
+}
+
+// Each row had a checksum in it.
+TEST_F(Saving, ADatabaseOfAnEarlierVersionIsStillOfUse) {
+  fs::create_directories(folder);
+  sqlite3* earlier = nullptr;
+  sqlite3_open((folder / "server.db").c_str(), &earlier);
+  const char* sql =
+      "CREATE TABLE entry (part BLOB NOT NULL, key BLOB NOT NULL, value BLOB NOT NULL, checksum BLOB NOT NULL,"
+      " UNIQUE (part, key)); INSERT INTO entry VALUES (x'61', x'62', x'63', x'64')";
+  EXPECT_EQ(sqlite3_exec(earlier, sql, nullptr, nullptr, nullptr), SQLITE_OK);
+  sqlite3_close(earlier);
+  Database database(folder);
+  EXPECT_EQ(database.ReadRow("a", "b"), "c");
+  EXPECT_TRUE(database.Write({{"a", "b", "changed"}, {"a", "new", "row"}}));
 }
 
 // By an empty one anybody could enter each account.
