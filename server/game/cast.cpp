@@ -106,9 +106,13 @@ void Cast::ActionEnded(bool broken) {
 // With a SkillAimSpeed the stick drives the target away from where it began. Without one, a button holds the target
 // near the caster.
 void Cast::Steer(Vector3 target) {
-  Vector3 center = info.SkillAimSpeed > 0 ? myFirstTarget : myCaster.Pos();
   float scale = myCaster.self.GetFloatProp(PropType::Scale) * myCaster.self.GetFloatProp(PropType::AimDistScale);
-  float distance = std::clamp(Distance(center, target), info.SkillAimMinDist * scale, info.SkillAimMaxDist * scale);
+  float reach = info.SkillAimMaxDist * scale;
+  Vector3 center = myCaster.Pos();
+  // If a portal has just taken the caster away, his client still aims around the place where he began.
+  if (Distance(center, target) > reach && Distance(Pos(), target) <= reach) center = Pos();
+  if (info.SkillAimSpeed > 0) center = myFirstTarget;
+  float distance = std::clamp(Distance(center, target), info.SkillAimMinDist * scale, reach);
   self.TargetPos = center + Towards(center, target) * distance;
   match.Announce<AimMsg>(MsgType::GAME_SKILL_AIM, [&](auto& msg) {
     msg.SkillId = Id();

@@ -7,7 +7,7 @@
 //   for (auto& fault : agreement.Faults()) ADD_FAILURE() << fault;
 //
 // News take a moment to arrive, and some things the client works out by itself. So a difference in a match is a fault
-// only once it has lasted for the whole patience.
+// only once the very same has lasted for the whole patience.
 
 #include <map>
 #include <regex>
@@ -113,6 +113,9 @@ class Agreement {
   };
 
   void BeginLook(double now) {
+    // While the link is lost nobody looks. What differed before has nothing to do with what differs afterwards.
+    constexpr double kLongestPause = 1;  // seconds between two looks
+    if (now - myNow > kLongestPause) myDifferences.clear();
     myNow = now;
     mySituation.clear();
     for (auto& [what, difference] : myDifferences) difference.isStillThere = false;
@@ -143,6 +146,7 @@ class Agreement {
         {R"(\.(WeaponData|GameScore|MonsterKillRecorder|BatchIndex)\b)", "the client is told at the end, or by a push"},
         {R"(Scene\.Part (Own|Mate)$)", "each player has a ring of another colour than his mates"},
         {R"(Scene\.(Part|Effect).* Step$)", "only the player's own steps are seen and heard"},
+        {R"(Scene\.Effect.* ShowUITrigger)", "likewise: a mark beside his buttons"},
         {R"(Scene\.Effect.* TimeToLiveTrigger)", "a blow has its effect only where the player sees it"},
         {R"(Scene\.Effect.* SoundTrigger)", "a sound plays only near the player's hero"},
         {R"(Scene\.Pose0$)", "each client draws one of several ways to fall"},
@@ -166,8 +170,8 @@ class Agreement {
   static double Tolerance(const std::string& member, const Json& value) {
     constexpr double kMilliseconds = 500;
     // The anger for a blow goes by the striker's strength. The client may hear of the blow just after a status has run
-    // out that made him stronger. For a strong blow that makes up to 150.
-    constexpr double kAnger = 200;
+    // out that made him stronger, or after a skill during which he gains none. For a strong blow that makes up to 280.
+    constexpr double kAnger = 300;
     constexpr double kShield = 10;  // what that of roller skates charges in half a second
     constexpr double kTurn = 0.5;   // of a direction's length
     if (member.find("Time") != member.npos) return kMilliseconds;
@@ -204,7 +208,10 @@ class Agreement {
       double difference = std::abs(client.AsNumber() - server.AsNumber());
       if (difference <= Tolerance(member, client.IsInteger() ? server : client)) return;
     }
-    Note(member, client.ToString(), server.ToString());
+    // News of what changes again and again, such as the health of somebody under fire, may be under way at each look.
+    // So each number that the client holds is a difference of its own. What it shows moves on by itself.
+    bool isHeldNumber = client.IsNumber() && member.find(".Scene.") == member.npos;
+    Note(isHeldNumber ? member + ' ' + client.ToString() : member, client.ToString(), server.ToString());
   }
 
   static bool IsNothing(const Json& value) {
@@ -249,15 +256,19 @@ class Agreement {
   // are compared by their type, and all else by the cookie.
   void CompareActions(const ActionAgent& agent, const sim::Body& body) {
     constexpr auto kWalk = MyActionType::Move;
+    auto nameOf = [](const ActionEntity& record) {
+      auto name = std::string(NameOf(record.ActionType));
+      return record.ActionType == kWalk ? name : fmt::format("{} {}", name, record.Cookie);
+    };
     for (auto& action : agent.Actions()) {
       auto type = action->myType();
       bool runsOnServer = body.FindAction(action->myCookie()) || (type == kWalk && body.Doing(type));
-      if (!runsOnServer && type != MyActionType::GameEnd) Note(fmt::format("{} runs on the client only", NameOf(type)));
+      if (!runsOnServer && type != MyActionType::GameEnd) Note(nameOf(*action->myEntity) + " runs on the client only");
     }
     for (auto& record : dynamic_cast<IActionHandleEntity&>(*body.entity).ActionHandler->Actions) {
       auto type = record->ActionType;
       bool isSeen = agent.HasCookiePlaying(record->Cookie) || (type == kWalk && agent.IsCurrentActionType(type));
-      if (!isSeen) Note(fmt::format("{} isn't seen", NameOf(type)));
+      if (!isSeen) Note(nameOf(*record) + " isn't seen");
     }
   }
 
@@ -310,12 +321,9 @@ class Agreement {
   static Json TellObject(const MyGameObject& object, const EffectsBySource& effects) {
     Json::Object seen;
     auto& node = *object.node;
-    Vector3 ahead = node.Rotation() * Vector3{0, 0, 1};
     seen.emplace_back("IsVisible", object.Visible());
     seen.emplace_back("PlaceX", double{node.Position().x});
     seen.emplace_back("PlaceZ", double{node.Position().z});
-    seen.emplace_back("AheadX", double{ahead.x});
-    seen.emplace_back("AheadZ", double{ahead.z});
     seen.emplace_back("Scale", double{node.LocalScale().x});
     seen.emplace_back("HangsOn", node.Parent() ? std::string(node.Parent()->name) : "");
 
@@ -328,7 +336,17 @@ class Agreement {
       for (auto& action : actor->myActionAgent->Actions()) ++parts[fmt::format("Action {}", NameOf(action->myType()))];
     for (auto& [name, count] : parts) seen.emplace_back(name, count);
 
+    // A player who lets go of the stick in the midst of a turn stays so on his own screen, with all that he holds. The
+    // others see the turn done.
     auto* character = dynamic_cast<const MyCharacter*>(&object);
+    auto entity = character ? character->myCharacterEntity() : nullptr;
+    bool isRealPlayer = entity && entity->IsPlayer && !entity->IsRobot;
+    if (!node.Parent() && !isRealPlayer) {
+      Vector3 ahead = node.Rotation() * Vector3{0, 0, 1};
+      seen.emplace_back("AheadX", double{ahead.x});
+      seen.emplace_back("AheadZ", double{ahead.z});
+    }
+
     Weak<Animator> animator = character ? character->myAnimationController->myAnimator : nullptr;
     for (int layer = 0; animator && layer < animator->LayerCount(); ++layer)
       seen.emplace_back(fmt::format("Pose{}", layer), std::string(animator->CurrentState(layer).name));

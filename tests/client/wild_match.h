@@ -102,11 +102,9 @@ class WildMatch : public GameServerTest {
         LogUtils::Info("#{} gets the weapon {}", fighter.Id(), weapon);
         return fighter.ReceiveGear(weapon);
       }
-      case 5: {
-        if (!fighter.CanBeMoved()) return;
-        fighter.Place(match.ground.Nearest(other.Pos() + Vector3{1, 0, 0}));
-        return fighter.AnnouncePose();
-      }
+      case 5:
+        if (fighter.CanBeMoved()) PutTo(fighter, other.Pos() + Vector3{1, 0, 0});
+        return;
       case 6: {
         auto* foe = fighter.NearestFoe(2);
         if (foe && fighter.Can(MyActionType::CatchCharacter)) fighter.CatchByHand(*foe);
@@ -146,6 +144,13 @@ class WildMatch : public GameServerTest {
     }
   }
 
+  // Puts the fighter to the nearest ground. If he walked on, the next step would take him back to his way.
+  static void PutTo(sim::Fighter& fighter, Vector3 place) {
+    fighter.StopAtOnce();
+    fighter.Place(fighter.match.ground.Nearest(place));
+    fighter.AnnouncePose();
+  }
+
   // ---- what stands about: places for a bomb, vehicles, counters, levers, crates
 
   // Each kind of thing is as likely as any other, however many of it there are.
@@ -161,9 +166,7 @@ class WildMatch : public GameServerTest {
     auto& [classId, bodies] = *std::next(things.begin(), static_cast<ptrdiff_t>(Below(things.size())));
     auto* thing = OneOf(bodies);
     LogUtils::Info("#{} goes to #{} of the class {}", fighter.Id(), thing->Id(), classId);
-    fighter.StopAtOnce();
-    fighter.Place(fighter.match.ground.Nearest(thing->Pos()));
-    fighter.AnnouncePose();
+    PutTo(fighter, thing->Pos());
 
     if (&fighter == &MyFighter()) {
       LetGo();

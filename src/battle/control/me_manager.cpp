@@ -157,13 +157,15 @@ bool MeManager::CanMove() const {
          !(MyCharacter() && MyCharacter()->myActionAgent->IsCurrentActionType(MyActionType::BeenRide));
 }
 
-// Ends a move that the client has foreseen and the server has refused. Moves that the server has started have cookies
-// of 0 and more, and go on.
+// Ends a move that only the client has begun. Moves that the server has started have cookies of 0 and more, and go on.
+static void EndForeseenMove(const MyCharacter& character) {
+  auto move = character.myActionAgent->GetActionByType(MyActionType::Move);
+  if (move && move->myCookie() < 0) character.myActionAgent->EndAction(*move, /*isBreak=*/true);
+}
+
 static void EndRefusedMove(int32_t errCode) {
   auto character = MeManager::MainMoveCharacter();
-  if (errCode == 0 || !character) return;
-  auto move = character->myActionAgent->GetActionByType(MyActionType::Move);
-  if (move && move->myCookie() < 0) character->myActionAgent->EndAction(*move, /*isBreak=*/true);
+  if (errCode != 0 && character) EndForeseenMove(*character);
 }
 
 // Lets the character walk at once, and tells the server.
@@ -191,7 +193,7 @@ void MeManager::Move(const Vector3& dir) {
     auto move = New<MoveActionEntity>();
     move->ActionType = MyActionType::Move;
     move->UserMove = true;
-    move->Cookie = actions.NewCookie();  // below 0, by which EndRefusedMove knows it
+    move->Cookie = actions.NewCookie();  // below 0, by which EndForeseenMove knows it
     actions.DoAction(move);
   }
   // This comes last: without a link the request is refused at once, which has to find the action that it ends.
@@ -317,6 +319,9 @@ void MeManager::ChangeMoveCharacter(const Character& preChar, const Character& c
     to.myStartNDir = from.myStartNDir;
     to.myPreferSpd = from.myPreferSpd;
     to.myPreferDir = from.myPreferDir;
+    // If the server hasn't heard of the old character's move yet, it will move the new one by that request. So nobody
+    // but the client can end the old one's move.
+    EndForeseenMove(*preChar);
   }
   if (IsMoving(MyMoveCharacter())) Move(myCommands.lastMoveDirection);
 }

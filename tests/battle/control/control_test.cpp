@@ -79,6 +79,20 @@ TEST_F(Steering, TheHeroMovesInTheFrameOfTheKeyAndIsNotPulledBack) {
   }
 }
 
+TEST_F(Steering, AHeroWhoHasJustSetOffStandsStillAsSoonAsTheStickMovesAHelper) {
+  constexpr int32_t kHelper = 901;
+  server.gameDelayMs = 60;
+  auto& hero = HeroOnServer();
+  auto& helper = dynamic_cast<sim::Fighter&>(hero.match.Spawn(kHelper, hero.Pos() + Vector3{1, 0, 0}));
+  Steer({1, 0, 0});
+  Step();
+  hero.Control(helper, 5);  // The server hears of the stick only after this.
+  Wait(1);
+  EXPECT_TRUE(helper.Doing(MyActionType::Move));
+  EXPECT_FALSE(Hero()->myActionAgent->IsCurrentMove());
+  EXPECT_LT(Vector3::Distance(Here(), hero.Pos()), 0.5f);
+}
+
 TEST_F(Steering, HeSlidesAlongAHedge) {
   ASSERT_TRUE(RunTo({-11, 0, -4}));
   Steer({1, 0, -2});
