@@ -86,7 +86,7 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
   // By the back key, the buttons that promise a way on, and touches beside them.
   void TryAWayOn() {
     static const std::regex leadsOn(
-        "Confirm|Close|Back|Cancel|Continue|Next|Exit|Leave|Skip|Late|Lobby|Enter|OldLogin|Quick|^Btn$");
+        "Confirm|Close|Back|Cancel|NoBtn|Continue|Next|Exit|Leave|Skip|Late|Lobby|Enter|OldLogin|Quick|^Btn$");
     auto buttons = ReachedButtons();
     std::erase_if(buttons, [](Node* button) {
       // Its window leads out of a match that the server has forgotten.
@@ -328,7 +328,13 @@ TEST_P(Storm, OfEveryPushEmptyWrongAndMutated) {
     }
     for (auto& record : records) {
       SCOPED_TRACE(push.name);
-      if (!IsThere()) ASSERT_NO_FATAL_FAILURE(CutLinks(); GoThere());
+      if (!IsThere()) {
+        CutLinks();
+        // A match comes over a link of its own, which the client makes anew when it breaks. A match that these pushes
+        // have brought has no such link, so the client is told to make one.
+        if (MeManager::MainGame()) ConnectManager::Instance()->LinkGame(/*isRelink=*/true);
+        ASSERT_NO_FATAL_FAILURE(GoThere());
+      }
       LogUtils::Info("storm: {} {}", push.name, RecordToJson(record.get()).ToString());
       push.Receive(record);
       Step();

@@ -277,8 +277,8 @@ void TeamPanel::Enabled() {
 }
 
 void TeamPanel::Started() {
+  myStarted = true;  // Even if the team can't be shown, the window must hear when it ends.
   Refresh();
-  myStarted = true;
 }
 
 void TeamPanel::Disabled() {
