@@ -102,8 +102,10 @@ class WebThread {
     curl_easy_setopt(easy, CURLOPT_SEEKDATA, &transfer);
   }
 
-  // The library hands over so many bytes that have come.
+  // The library hands over so many bytes that have come. When fewer are taken, it gives up the request.
   static size_t Append(char* bytes, size_t /*always 1*/, size_t count, std::string* to) {
+    constexpr size_t kLargestAnswer = 128 << 20;  // Anybody may have sent it: signatures are only checked later.
+    if (to->size() + count > kLargestAnswer) return 0;
     to->append(bytes, count);
     return count;
   }

@@ -1,5 +1,6 @@
 #include <zlib.h>
 
+#include <ctime>
 #include <random>
 
 #include "engine/draw/atlas.h"
@@ -372,27 +373,40 @@ TEST(Pictures, OfStrangersMustBeQuickToRead) {
     for (int shift : {24, 16, 8, 0}) bytes += static_cast<char>(value >> shift);
     return bytes;
   };
-  // A transparent PNG of 8x8 pixels: each row has 33 bytes.
-  auto pngWithData = [&](size_t size) {
+  // A chunk of a PNG that unpacks to so many zeros.
+  auto chunkOfZeros = [&](const std::string& begin, size_t size) {
     std::string data(size, 0), packed(size + 100, 0);
     uLongf packedSize = packed.size();
     compress(reinterpret_cast<Bytef*>(packed.data()), &packedSize, reinterpret_cast<Bytef*>(data.data()), size);
-    std::string chunk = "IDAT" + packed.substr(0, packedSize);
-    std::string png = Bitmap(8, 8).Png(), header = png.substr(0, 33), end = png.substr(png.size() - 12);
+    std::string chunk = begin + packed.substr(0, packedSize);
     auto sum = crc32(0, reinterpret_cast<Bytef*>(chunk.data()), static_cast<uInt>(chunk.size()));
-    return header + number(packedSize) + chunk + number(sum) + end;
+    return number(chunk.size() - 4) + chunk + number(sum);
   };
+  std::string png = Bitmap(8, 8).Png(), header = png.substr(0, 33), end = png.substr(png.size() - 12);
+  // A transparent PNG of 8x8 pixels: each row has 33 bytes.
+  auto pngWithData = [&](size_t size) { return header + chunkOfZeros("IDAT", size) + end; };
   constexpr int kLongestSide = 64;
   EXPECT_EQ(Bitmap::Decode(pngWithData(8 * 33), kLongestSide).Width(), 8);
   EXPECT_EQ(Bitmap::Decode(pngWithData(1 << 20)).Width(), 8);
   EXPECT_THROW(Bitmap::Decode(pngWithData(1 << 20), kLongestSide), std::exception);
 
-  // 16x16 pixels, in passes of which there may be thousands.
-  std::string jpeg = "\xff\xd8\xff\xdb\0\x43\0"s + std::string(64, 1) +
-                     "\xff\xc2\0\x0b\x08\0\x10\0\x10\x01\x01\x11\0\xff\xc4\0\x14\x10\x01"s + std::string(15, 0) +
-                     "\xe0\xff\xda\0\x08\x01\x01\0\x01\x3f\x10\0\x01\xff\xd9"s;
-  EXPECT_EQ(Bitmap::Decode(jpeg).Width(), 16);
-  EXPECT_THROW(Bitmap::Decode(jpeg, kLongestSide), std::exception);
+  std::string text = chunkOfZeros("zTXtname\0\0"s, 7'900'000), withTexts = png;
+  for (int i = 0; i < 25; ++i) withTexts.insert(header.size(), text);
+  std::clock_t before = std::clock();
+  EXPECT_THROW(Bitmap::Decode(withTexts, kLongestSide), std::exception);
+  EXPECT_LT(std::clock() - before, CLOCKS_PER_SEC / 5) << "The library would take a second.";
+
+  // 16x16 pixels, in passes of which there may be thousands. So many would take long whoever has made them.
+  auto jpegWithPasses = [](int count) {
+    std::string jpeg = "\xff\xd8\xff\xdb\0\x43\0"s + std::string(64, 1) +
+                       "\xff\xc2\0\x0b\x08\0\x10\0\x10\x01\x01\x11\0\xff\xc4\0\x14\x10\x01"s + std::string(15, 0) +
+                       "\xe0"s;
+    for (int i = 0; i < count; ++i) jpeg += "\xff\xda\0\x08\x01\x01\0\x01\x3f\x10\0\x01"s;
+    return jpeg + "\xff\xd9";
+  };
+  EXPECT_EQ(Bitmap::Decode(jpegWithPasses(20)).Width(), 16);
+  EXPECT_THROW(Bitmap::Decode(jpegWithPasses(1), kLongestSide), std::exception);
+  EXPECT_THROW(Bitmap::Decode(jpegWithPasses(1000)), std::exception);
 }
 
 TEST(Pictures, ShrinkToTheMeanOfWhatTheyCover) {

@@ -214,7 +214,7 @@ TEST_F(Staging, WhileTheCameraStandsStillOnlyWhatChangesIsDrawnAndLooksTheSame) 
     EXPECT_LE(different, 20) << "in frame " << frame;
   }
   EXPECT_GT(mostCalls, 5);
-  EXPECT_EQ(fewestCalls, 0);
+  EXPECT_EQ(fewestCalls == 0, Screen::IsSoftware()) << "a graphics card draws all of it each time";
 }
 
 TEST(SmoothEdges, MixColoursAlongSlantedLinesAndLeaveBoxesAlone) {

@@ -1,5 +1,6 @@
 #include "engine/draw/bitmap.h"
 
+#include <jerror.h>
 #include <jpeglib.h>
 #include <png.h>
 #include <zlib.h>
@@ -27,8 +28,9 @@ bool IsTooLarge(int64_t width, int64_t height, int64_t longestSide) {
 bool IsFromStrangers(int64_t longestSide) { return longestSide < Bitmap::kLongestSide; }
 
 // The PNG library unpacks all that a file holds, also what no pixel needs. That can be a thousand times as much as the
-// file has bytes. This unpacks no more than the pixels take.
-bool HasSurplus(std::string_view file, size_t width, size_t height) {
+// file has bytes, so a stranger's file is looked at before the library gets it. This gives the packed pixels. It throws
+// when there is much beside them.
+std::string PackedPixelsOf(std::string_view file) {
   constexpr size_t kSignature = 8;        // bytes at the file's beginning; chunks follow
   constexpr size_t kMostOfOthers = 4096;  // bytes of all chunks without pixels
   std::string packed;
@@ -38,8 +40,12 @@ bool HasSurplus(std::string_view file, size_t width, size_t height) {
     if (file.substr(chunk + 4, 4) == "IDAT") packed += file.substr(chunk + 8, length);
     chunk += 12 + length;
   }
-  if (file.size() - packed.size() > kMostOfOthers) return true;
+  if (file.size() - packed.size() > kMostOfOthers) throw AccessError("PNG picture with too much beside its pixels");
+  return packed;
+}
 
+// Whether more is packed than the pixels of this size. It unpacks no more than they take.
+bool HasSurplus(const std::string& packed, size_t width, size_t height) {
   constexpr size_t kMostPerPixel = 8;
   // Each row begins with a byte of its own. An interlaced picture has up to twice as many rows, and some more.
   std::vector<Bytef> pixels((width + 1) * (height + 8) * kMostPerPixel);
@@ -49,11 +55,13 @@ bool HasSurplus(std::string_view file, size_t width, size_t height) {
 }
 
 Bitmap DecodePng(std::string_view bytes, unsigned longestSide) {
+  bool isFromStrangers = IsFromStrangers(longestSide);
+  std::string packed = isFromStrangers ? PackedPixelsOf(bytes) : "";
   png_image png{.version = PNG_IMAGE_VERSION};
   if (png_image_begin_read_from_memory(&png, bytes.data(), bytes.size())) {
     png.format = PNG_FORMAT_RGBA;
     if (IsTooLarge(png.width, png.height, longestSide) ||
-        (IsFromStrangers(longestSide) && HasSurplus(bytes, png.width, png.height))) {
+        (isFromStrangers && HasSurplus(packed, png.width, png.height))) {
       png_image_free(&png);
       throw AccessError("PNG picture too large");
     }
@@ -85,6 +93,14 @@ struct JpegErrors {
   }
 };
 
+// A picture can come in several passes over all of it. Each takes its time, and a small file can have thousands. The
+// library calls this again and again while it reads them.
+void RefuseManyPasses(j_common_ptr info) {
+  constexpr int kMostPasses = 50;  // Usual programs write up to 20.
+  if (reinterpret_cast<j_decompress_ptr>(info)->input_scan_number > kMostPasses)
+    ERREXIT1(info, JERR_BAD_SCAN_SCRIPT, kMostPasses);
+}
+
 bool ReadJpeg(std::string_view bytes, Bitmap& image, unsigned longestSide, JpegErrors& errors) {
   jpeg_decompress_struct jpeg;
   jpeg.err = errors.Use();
@@ -95,7 +111,7 @@ bool ReadJpeg(std::string_view bytes, Bitmap& image, unsigned longestSide, JpegE
   jpeg_create_decompress(&jpeg);
   jpeg_mem_src(&jpeg, reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size());
   jpeg_read_header(&jpeg, TRUE);
-  // Each of several passes over the picture takes its time, and a small file can have thousands.
+  // From strangers not even a few passes are taken.
   bool takesLong = IsFromStrangers(longestSide) && jpeg_has_multiple_scans(&jpeg);
   if (takesLong || IsTooLarge(jpeg.image_width, jpeg.image_height, longestSide)) {
     jpeg_destroy_decompress(&jpeg);
@@ -103,6 +119,8 @@ bool ReadJpeg(std::string_view bytes, Bitmap& image, unsigned longestSide, JpegE
   }
   image = Bitmap(static_cast<int>(jpeg.image_width), static_cast<int>(jpeg.image_height));
   jpeg.out_color_space = JCS_EXT_RGBA;
+  jpeg_progress_mgr progress{.progress_monitor = RefuseManyPasses};
+  jpeg.progress = &progress;
   jpeg_start_decompress(&jpeg);
   while (jpeg.output_scanline < jpeg.output_height) {  // from the highest row down; a Bitmap begins with the lowest
     auto* row = reinterpret_cast<JSAMPROW>(
