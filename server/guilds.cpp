@@ -182,6 +182,9 @@ class GuildService : public Service {
     Require(guest.GuildId == 0, ErrCode::PLAYER_ALREADY_IN_A_GUILD);
     Require(!server->Get<RelationService>().Blocks(guest.Id, player.Id), ErrCode::PLAYER_BE_SHIELD);
     if (LocalServer::IsSamplePlayer(guest.Id)) return AdmitSoon(guild, guest);  // He accepts by himself.
+    constexpr int kMostInvitations = 20;  // The guest gets all these guilds in one message.
+    bool isInvited = guest.GuildInviteList.contains(guild->Id);
+    Require(isInvited || guest.GuildInviteList.Count() < kMostInvitations, ErrCode::GUILD_INVITE_COUNT_MAX);
     guest.AddGuildInvite(guild->Id);
     TellInvitations(guest);
   }

@@ -258,34 +258,43 @@ static void TakeReceipt(PaymentService& payments, Player& player, const PlayerCh
 }
 ANSWER(PLAYER_CHECK_IOS_IAP, TakeReceipt)
 
-// The client shows the items in a window. `giftId` is 0 for those that belong to a paid product.
-static void GiveAsPresent(LocalServer& server, int32_t playerId, int32_t giftId, const Reward& items, Source source) {
-  auto msg = New<PlayerGiftMsg>();
-  msg->GiftId = giftId;
-  server.Get<NewsService>().Tell(playerId, MsgType::PLAYER_RECIEVE_GIFT, msg, items, source);
+static void AddItems(Reward& items, const Reward& more) {
+  for (auto& [id, count] : more) items[id] += count;
 }
 
 void PaymentService::DeliverProduct(Player& player, int32_t productId) {
   auto& product = *ShopManager::GetProduct(productId);
-  // `Product` holds nothing but currencies. Items come with the reward that `RewardId` names, which is given below.
-  server->Get<ShopService>().GiveAndShow(player, product.Product, Source::Buy);
-
   // "F2" rounds the sum to cents.
   player.PayAmount = Decimal::Parse(ToText(player.PayAmount.ToDouble() + product.Amount.ToDouble(), "F2"));
   server->PushTo(player.Id, MsgType::PLAYER_PAY_AMOUNT_UPDATE, WithValue<DecimalMsg>(player.PayAmount));
   CountTopUp(*server, player, static_cast<int32_t>(product.Amount.ToDouble()));  // Some events reward paying.
-  auto reward = RewardConfigManager::GetReward(product.RewardId);
-  if (reward && !reward->empty()) GiveAsPresent(*server, player.Id, /*giftId=*/0, *reward, Source::Buy);
+
+  // `Product` holds nothing but currencies. Items come with the reward that `RewardId` names.
+  Reward items = Empty;
+  for (auto& [currency, amount] : product.Product) items[static_cast<int32_t>(currency)] += amount;
+  if (auto reward = RewardConfigManager::GetReward(product.RewardId)) AddItems(items, *reward);
 
   // The banner in the shop promises the first gift for this sum.
   constexpr double kFirstGiftAmount = 6;
   auto firstGift = GiftManager::GetGiftByType(GiftType::FirstChargeGift);
   // All that he has paid counts, but only a product with SetPay can bring the gift.
   bool hasPaidEnough = product.SetPay && player.PayAmount.ToDouble() >= kFirstGiftAmount;
-  if (firstGift && hasPaidEnough && !player.HasPay) {
+  bool bringsFirstGift = firstGift && hasPaidEnough && !player.HasPay;
+  if (bringsFirstGift) {
     player.HasPay = true;
-    GiveAsPresent(*server, player.Id, firstGift->Id, firstGift->Collection, Source::FirstPay);
+    AddItems(items, firstGift->Collection);
   }
+
+  // The client shows all of it in one window. So it is plain what has brought the gift.
+  auto& news = server->Get<NewsService>();
+  if (bringsFirstGift) {
+    auto msg = New<PlayerGiftMsg>();
+    msg->GiftId = firstGift->Id;  // By this the client knows that the player has paid now.
+    news.Tell(player.Id, MsgType::PLAYER_RECIEVE_GIFT, msg, items, Source::FirstPay);
+  } else {
+    news.TellReward(player.Id, items, Source::Buy);
+  }
+
   if (Gifts::GetByProductId(productId)) CountGift(player, product);
   if (product.RewardType == PayRewardType::MonthlyCard) ExtendCard(player, product);
   if (product.RewardType == PayRewardType::DailyPromotion) {

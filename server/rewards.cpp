@@ -61,7 +61,8 @@ static bool Stacks(const CollectionInfo& info) {
 void AddRows(RewardRows& rows, const RewardRows& more) {
   for (auto& row : more) {
     auto same = std::ranges::find(rows, row->Id, [](auto& it) { return it->Id; });
-    if (same == rows.end() || !Stacks(*CollectionManager::GetCollectionInfo(row->Id))) {
+    bool isPaidOut = row->Agiotage > 0;  // Each of these tells how much the player got for it.
+    if (same == rows.end() || isPaidOut || !Stacks(*CollectionManager::GetCollectionInfo(row->Id))) {
       rows.push_back(row);
       continue;
     }
@@ -77,6 +78,12 @@ static Ref<ChestRewardData> RowFor(Player& player, const CollectionInfo& info, i
   row->Amount = count;
   row->ParamDict = Empty;
   if (info.CollectionType == CollectionType::PlayerItem) return row;
+  if (info.CollectionType == CollectionType::HeroExperienceCard && player.ExistCollection(info.CharacterId)) {
+    constexpr int32_t kGoldPerTrialCard = 300;  // for whoever owns the hero, as the card is of no use to him
+    row->ItemType = PlayerItemType::Money;
+    row->Agiotage = count * kGoldPerTrialCard;
+    return row;
+  }
   bool lastsForGood = info.ExpireDay == 0 && !info.CanExpire();
   auto& owned = player.FindCollectionsById(info.Id, info.CollectionType);
   bool needsOwnEntry = owned.empty() || (HasEntryForEachCopy(info) && !IsBagFull(player));
@@ -107,18 +114,12 @@ static Ref<ChestRewardData> RowFor(Player& player, const CollectionInfo& info, i
   return row;
 }
 
-// Gives gold in place of what would be of no use: keys to whoever has as many as one can have, and the trial card of a
-// hero to whoever owns him.
+// Gives gold in place of keys to whoever has as many as one can have.
 static std::pair<int32_t, int32_t> PaidOutIfUseless(const Player& player, int32_t id, int32_t count) {
   constexpr int32_t kGoldPerKey = 2;  // about what the chests hold for it
-  constexpr int32_t kGoldPerTrialCard = 300;
   constexpr auto kGold = static_cast<int32_t>(PlayerItemType::Money);
-  if (count <= 0) return {id, count};
   bool isKey = id == static_cast<int32_t>(PlayerItemType::Key);
-  if (isKey && player.Key() >= Const::KEY_NO_GAIN) return {kGold, count * kGoldPerKey};
-  auto info = CollectionManager::GetCollectionInfo(id);
-  bool isTrialCard = info && info->CollectionType == CollectionType::HeroExperienceCard;
-  if (isTrialCard && player.ExistCollection(info->CharacterId)) return {kGold, count * kGoldPerTrialCard};
+  if (isKey && count > 0 && player.Key() >= Const::KEY_NO_GAIN) return {kGold, count * kGoldPerKey};
   return {id, count};
 }
 

@@ -25,21 +25,15 @@ static void Append(RewardRows& rewards, const RewardRows& more) {
   rewards.insert(rewards.end(), more.begin(), more.end());
 }
 
-Ref<PlayerAwardItemMsg> ShopService::ItemAmountsMsg(const Items& items, Source source, bool notify) {
+Ref<PlayerAwardItemMsg> ShopService::ItemAmountsMsg(const Items& items, Source source) {
   auto msg = New<PlayerAwardItemMsg>();
   msg->AwardDict = items;
   msg->SourceOperate = source;
-  msg->Notify = notify;  // whether the client shows them in a window
   return msg;
 }
 
 void ShopService::SendCost(const Player& player, PlayerItemType currency, int32_t amount, Source source) {
   if (amount > 0) server->PushTo(player.Id, MsgType::PLAYER_COST, ItemAmountsMsg({{currency, amount}}, source));
-}
-
-void ShopService::GiveAndShow(Player& player, const Items& items, Source source) {
-  if (player.AwardPlayerItem(items, source))
-    server->PushTo(player.Id, MsgType::PLAYER_AWARD_ITEM, ItemAmountsMsg(items, source, /*notify=*/true));
 }
 
 // ---- what a player starts with, and what each day brings

@@ -23,12 +23,9 @@ class ShopService : public Service {
   // Puts products into the slots of the daily shop that the player's new level has opened, and tells his client.
   void FillDailyProducts(Player& player);
 
-  // For counters such as money that the client doesn't change by itself. `notify` has it show them in a window.
-  static Ref<PlayerAwardItemMsg> ItemAmountsMsg(const Map<PlayerItemType, int32_t>& items, DCSourceOperate source,
-                                                bool notify = false);
+  // For counters such as money that the client doesn't change by itself.
+  static Ref<PlayerAwardItemMsg> ItemAmountsMsg(const Map<PlayerItemType, int32_t>& items, DCSourceOperate source);
   void SendCost(const Player& player, PlayerItemType currency, int32_t amount, DCSourceOperate source);
-  // Gives the player items and tells his client, which shows them in a window.
-  void GiveAndShow(Player& player, const Map<PlayerItemType, int32_t>& items, DCSourceOperate source);
 
   void PlayerCreated(Player& player) override;
   void PlayerConnecting(Player& player) override;

@@ -9,6 +9,7 @@
 #include "gm/debug_requests.h"
 #include "gm/gm_link.h"
 #include "lobby/records.h"
+#include "progression/award_manager.h"
 #include "progression/task_manager.h"
 #include "protocol/const.h"
 #include "protocol/req_type.h"
@@ -296,7 +297,8 @@ void GiveItems(LocalServer& server, Player& player, const GMAddPropRequest& req)
   msg->AwardDict = req.AwardDict;
   msg->Notify = req.NotifyClient;
   msg->SourceOperate = req.SourceOperate;
-  player.AwardPlayerItem(msg->AwardDict, msg->SourceOperate);
+  player.AwardPlayerItem(msg->AwardDict, msg->SourceOperate);  // all but the medals
+  AwardManager::ChangeMedals(player, msg->AwardDict.Get(PlayerItemType::Medal), msg->SourceOperate);
   server.PushTo(player.Id, MsgType::PLAYER_AWARD_ITEM, msg);
 }
 STAFF_ANSWER(PLAYER_ADD_PROP_DEBUG, GiveItems)

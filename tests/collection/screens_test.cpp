@@ -20,6 +20,7 @@
 #include "protocol/req_type.h"
 #include "shop/activity_manager.h"
 #include "social/records.h"
+#include "ui/effects/gray_ui.h"
 #include "ui/lists/scroll_grid.h"
 
 namespace {
@@ -346,6 +347,21 @@ TEST_F(Collecting, AKitIsPreviewedWornLockedAndTakenOff) {
   Click("KitBookBtn");
   EXPECT_NE(TextOf("AllWeaponKitPanel/KitName"), "???");
   ExpectSameAfterNewLogin();
+}
+
+TEST_F(Collecting, ASecondUniqueKitIsPreviewedButCantBeWorn) {
+  constexpr int32_t kTwinHammer = 4002;
+  Gets({{kTwinHammer, 1}});
+  OpenHammer();
+  for (bool canBeWorn : {true, false}) {
+    ClickKit("FreeKitGrid", kTwinHammer);
+    Wait(0.6);
+    Look(canBeWorn ? "unique_kit" : "second_unique_kit");
+    EXPECT_TRUE(FindVisible("PropSlot/AddText"));
+    EXPECT_EQ(FindVisible("WearBtn")->Get<GrayUI>()->Gray(), !canBeWorn);
+    Click("WearBtn");
+    Wait(0.6);
+  }
 }
 
 TEST_F(Collecting, AKitThatIsChosenBeforeAReplyAboutAnotherOneStaysChosen) {

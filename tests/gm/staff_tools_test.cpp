@@ -413,7 +413,7 @@ TEST_F(StaffTools, ARunningMatchIsListedWatchedAndDestroyed) {
   Click("GameListBtn");
   ASSERT_TRUE(WaitFor("GMGameListPanel/GameIdText"));
   SavePicture("staff_matches");
-  EXPECT_EQ(TextOf("GMGameListPanel/GameIdText"), Format("游戏Id:{0}", gameId));
+  EXPECT_EQ(TextOf("GMGameListPanel/GameIdText"), LanguageManager::GetText("游戏Id:{0}", gameId));
   EXPECT_FALSE(FindVisible("GMGameListPanel/DestroyBtn")->Get<Button>()->IsActive());
   match.ConfirmChoice(*match.SeatOf(other.id));
   ASSERT_TRUE(WaitUntil([&] { return match.game->Started; }));
@@ -485,10 +485,12 @@ TEST_F(StaffTools, DebugRequestsChangeThePlayerAndHisMatch) {
   WindowManager::Instance()->CloseAll();
   const int32_t money = Me().Money(), task = TaskManager::GetTaskDictForType(TaskType::BattleDaily).begin()->first;
   MeOnServer().Tasks.clear();
-  OperDebugAward::DoOperation({{PlayerItemType::Money, 5}});
+  for (auto* player : {&Me(), &MeOnServer()}) player->ItemDict[PlayerItemType::Medal] = 0;
+  OperDebugAward::DoOperation({{PlayerItemType::Money, 5}, {PlayerItemType::Medal, 3}});
   OperDebugActiveCollection::DoOperation({{int32_t(PlayerItemType::Money), 2}});
   OperDebugBattleTask::DoOperation({task});
   EXPECT_TRUE(Soon([&] { return Me().Money() == money + 7 && Me().Tasks.size() == 1; }));
+  EXPECT_EQ(std::pair(Me().Medal(), MeOnServer().Medal()), std::pair(3, 3));
   CloseWindowsAbove();
 
   ASSERT_TRUE(EnterMatch());

@@ -234,9 +234,7 @@ TEST_F(GuildLife, TellsWhomItDeclinesAndMindsItsNotice) {
     ASSERT_EQ(cara.SendRequest(ReqType::PLAYER_ENTER_GUILD, id).errCode, 0);
     ASSERT_EQ(bob.SendRequest(ReqType::PLAYER_REFUSE_ENTER_GUILD, cara.id).errCode, 0);
     auto declines = [](auto& letter) { return letter.mail->Title == "mail_declined"; };
-    auto& box = server.Get<MailService>().saved.Boxes.at(cara.id);
-    EXPECT_EQ(std::ranges::count_if(box, declines), times);
-    for (auto& letter : box) letter.state = MailState::Read;  // An unread letter that says the same is enough.
+    EXPECT_EQ(std::ranges::count_if(server.Get<MailService>().saved.Boxes.at(cara.id), declines), times);
   }
 
   auto request = New<GuildModiferRequest>();
@@ -580,6 +578,18 @@ TEST_F(GuildLife, WhatHasEndedLeavesNothingBehind) {
   MeOnServer().GuildId = 0;  // he is put out meanwhile
   EXPECT_TRUE(WaitUntil([] { return Me().GuildId == 0; }, 20) && IsGone("GuildPanel"));
   EXPECT_FALSE(IsOpen("GuildInvitePanel"));
+}
+
+TEST_F(GuildLife, APlayerHasNoMoreThanTwentyInvitations) {
+  OtherClient bob(*this, "bob"), cat(*this, "cat");
+  auto& founder = server.GetPlayerToChange(bob.id);
+  founder.ItemDict[PlayerItemType::Money] = 1'000'000;
+  for (int n = 0; n <= 20; ++n) {
+    Founds(bob, GuildJoinLimitType::Open, Format("Rivals{0}", n));
+    int32_t error = bob.SendRequest(ReqType::PLAYER_GUILD_INVITE, cat.id).errCode;
+    EXPECT_EQ(error, n < 20 ? 0 : ErrCode::GUILD_INVITE_COUNT_MAX);
+    founder.GuildId = 0;  // He can found the next one, and this one goes on.
+  }
 }
 
 TEST_F(GuildLife, AFullGuildKeepsWhoAppliesAndAnyAnswerEndsAnInvitation) {

@@ -2,6 +2,7 @@
 // tests speak for their provider.
 
 #include "account/ios_iap_manager.h"
+#include "collection/screens/reward_dialogs.h"
 #include "core/json_utils.h"
 #include "device/orvell_sdk.h"
 #include "protocol/req_type.h"
@@ -46,6 +47,18 @@ TEST_F(Paying, AnOrderIsDeliveredOnceWhenThePlayerAgreesThoughTheReplyIsLost) {
   EXPECT_EQ(std::ranges::count(server.receivedRequests, ReqType::PLAYER_CHECK_IOS_IAP), 2);
   EXPECT_EQ(Me().Diamond(), before + 60);
   EXPECT_TRUE(Me().HasPay);
+  ExpectSameAsOnServer();
+}
+
+TEST_F(Paying, TheGiftForTheFirstPaymentIsShownWithWhatWasBought) {
+  PayUtils::PayOrvell(1);
+  Click("ConfirmDialog/ConfirmBtn");
+  ASSERT_TRUE(WaitFor("MultipleCollectionRewardDialog"));
+  Look("first_payment");
+  EXPECT_EQ(FindVisible("MultipleCollectionRewardDialog")->GetAll<CollectionRewardItemUI>().size(), 3);
+  CloseWindow();
+  Wait(0.5);
+  EXPECT_FALSE(IsOpen("MultipleCollectionRewardDialog") || IsOpen("CollectionRewardDialog"));
   ExpectSameAsOnServer();
 }
 

@@ -101,6 +101,13 @@ TEST_F(Shopping, APriceIsTheSameOnItsCellOnItsButtonAndInThePurse) {
   ExpectSameAsOnServer();
 }
 
+TEST_F(Shopping, AHeroHasHisPriceInGold) {
+  constexpr int32_t kHero = 103;
+  Opens("Hero");
+  Text price = ToText(ActivityManager::Instance()->GetPrice(kHero, PlayerItemType::Money));
+  EXPECT_EQ(std::ranges::count(FindVisible("HeroPage/Grid")->GetAll<Label>(), price, &Label::text), 1) << price;
+}
+
 TEST_F(Shopping, AroundNewYearGoldBuysMoreButNoCheaperTickets) {
   constexpr int32_t kTrumpet = 5900;
   auto priceOf = [](int32_t id, DateTime time) {

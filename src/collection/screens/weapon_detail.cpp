@@ -13,6 +13,7 @@
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
 #include "ui/dialogs/prompts.h"
+#include "ui/effects/gray_ui.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
 #include "ui/windows/second_tap_cover.h"
@@ -296,6 +297,10 @@ void WeaponDetailPanel::UpdateBtnActive() {
   bool isLocked = chosen > 0 && Me().IsCollectionLocked(chosen);
   SecondTapCover::ShowInSamePlace(*myWearBtn->node, SelectedFreeIndex() > 0, *myTakeOffBtn->node,
                                   SelectedWornIndex() > 0);
+  // If the weapon already wears a unique kit, it can't take another. The button is grey then, and a press tells why.
+  auto freeKit = WeaponKitManager::KitAt(Me(), SelectedFreeIndex());
+  bool canBeWorn = !freeKit || WeaponKitManager::CanWear2(Me(), freeKit->FitWeapon, *freeKit) == 0;
+  myWearBtn->node->GetOrAdd<GrayUI>()->SetGray(!canBeWorn);
   SecondTapCover::ShowInSamePlace(*myLockBtn->node, chosen > 0 && !isLocked, *myUnlockBtn->node, isLocked);
 }
 

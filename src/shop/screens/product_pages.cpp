@@ -72,8 +72,9 @@ void BuyHeroPanel::Refresh() {
   // Cells that are left over are hidden and not destroyed, so that a longer list can use them again.
   UIUtils::InitListItems(
       offers, *myGrid, *myPrefab, /*deleteRedundantChildren=*/false, [&](Node& cell, int, auto& info) {
-        // A cell has room for one price. The player chooses the currency later, when he buys.
-        auto currency = info->HasPrice(PlayerItemType::Diamond) ? PlayerItemType::Diamond : info->PreferBuyItemType();
+        // A cell has room for one price, which is in gold for heroes. The player chooses the currency later, when he
+        // buys.
+        auto currency = info->PreferBuyItemType();
         bool isCheaper = !isOwned(info) && ActivityManager::Instance()->GetDiscount(info->Id, currency) < 1;
         cell.Get<ProductUnit>()->Init(info->Id, currency, /*recommend=*/isCheaper, /*count=*/1);
         cell.Get<BuyProductBtn>()->Init(info->Id);
