@@ -35,9 +35,16 @@ void TaskService::SendTasks(const Player& player) {
 
 // ---- handing them out
 
-void TaskService::Add(Player& player, const TaskInfo& info) {
-  if (!FindTask(player, &TaskData::TaskClassId, info.Id))
-    player.AddTask(TaskManager::NewTaskData(info.Id), /*addToDailyExclude=*/false);
+// When the week of the player's season begins to which a weekly task belongs.
+static DateTime StartOfWeek(const TaskInfo& task, const Player& player) {
+  return SeasonManager::GetSeasonInfo(player.Season)->StartTime.AddDays(7 * (task.Week - 1));
+}
+
+void TaskService::Add(Player& player, const TaskInfo& info, TaskState state) {
+  if (FindTask(player, &TaskData::TaskClassId, info.Id)) return;
+  auto task = TaskManager::NewTaskData(info.Id);
+  task->TaskState = state;
+  player.AddTask(task, /*addToDailyExclude=*/false);
 }
 
 // Gives the player this task of the table, and returns it. One that he has already stays as it is.
@@ -95,9 +102,15 @@ bool TaskService::AddDueDailies(Player& player) {
 // Tasks that the player has already stay as they are. This runs at each connect, so that he also gets new ones of the
 // table.
 void TaskService::AddSeasonTasks(Player& player) {
+  int32_t lastWeek = TaskManager::GetSeasonMaxWeek(player.Season);
   for (auto& [id, info] : TaskManager::GetTaskDictForType(TaskType::BattleWeekly)) {
     bool isOfAnySeason = info->Season < 0;
-    if (isOfAnySeason || info->Season == player.Season) Add(player, *info);
+    if (!isOfAnySeason && info->Season != player.Season) continue;
+    // Whoever comes in the middle of a season can't do the tasks of the weeks before. Otherwise his matches would count
+    // for all of them at once, and the first that he finishes would lie many pages back. The tasks of the last week
+    // stay open until the season ends, which can be some days later.
+    bool isOver = info->Week < lastWeek && StartOfWeek(*info, player).AddDays(7) <= DateTime::Now();
+    Add(player, *info, isOver ? TaskState::Expired : TaskState::Working);
   }
   for (auto& [id, info] : TaskManager::GetTaskDictForType(TaskType::Title)) Add(player, *info);
 }
@@ -146,10 +159,7 @@ static int32_t CountInMatch(const TaskInfo& task, const Player& player, int32_t 
   auto fits = [](const List<int32_t>& wanted, int32_t id) { return wanted.empty() || wanted.contains(id); };
   int32_t hero = ItemState::HeroOf(line.player->CharacterClassId);
   if (!fits(task.GameClassIds, game) || !fits(task.CharacterIds, hero)) return 0;
-  if (task.TaskType == TaskType::BattleWeekly) {
-    auto weekStart = SeasonManager::GetSeasonInfo(player.Season)->StartTime.AddDays(7 * (task.Week - 1));
-    if (DateTime::Now() < weekStart) return 0;
-  }
+  if (task.TaskType == TaskType::BattleWeekly && DateTime::Now() < StartOfWeek(task, player)) return 0;
 
   // Against monsters KillCount counts these, who are no knock-outs.
   int32_t knockOuts = HasRivals(*GameManager::GetGameInfo(game)) ? line.data->KillCount : 0;

@@ -38,7 +38,8 @@ class TaskService : public Service {
 
  private:
   void AfterMatch(PlayerResult& result);
-  void Add(Player& player, const TaskInfo& info);
+  // A task that the player has already stays as it is.
+  void Add(Player& player, const TaskInfo& info, TaskState state = TaskState::Working);
   bool AddDaily(Player& player);
   void AddSeasonTasks(Player& player);
   void SendCompletedTasks(const Player& player);

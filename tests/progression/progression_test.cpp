@@ -35,6 +35,13 @@ TEST_F(Progressing, ATaskEarnsALevelOfThePass) {
   ExpectSameAsOnServer();
 }
 
+TEST_F(Progressing, WhoComesInTheMiddleOfASeasonBeginsWithThatWeeksTasks) {
+  int64_t daysIntoSeason = DateTime::Now().TotalDays() - SeasonManager::GetPlayerSeason().StartTime.TotalDays();
+  int64_t presentWeek = std::min<int64_t>(daysIntoSeason / 7 + 1, TaskManager::GetSeasonMaxWeek(Me().Season));
+  for (auto& task : TaskManager::TasksOf(Me(), TaskType::BattleWeekly))
+    EXPECT_EQ(task->TaskState == TaskState::Expired, task->Info()->Week < presentWeek) << task->Info()->Week;
+}
+
 TEST_F(Progressing, ThePassCallsUntilItsRewardsWereSeen) {
   for (auto* button : {"TasksBtn", "BattlePassBtn"}) {
     EXPECT_TRUE(FindVisible("BattlePassBtn/Mark")) << button;
