@@ -21,7 +21,7 @@ struct PausedBattle {
 class SnowBallService : public Service {
   using Rules = Celebration_SnowBall;
   // Three balls fill an area, and it is held after a moment, so that one player alone gets somewhere.
-  static constexpr int32_t kBallScore = 100;
+  static constexpr int32_t kBallScore = 100;  // The rules that players read (snow_ball_rule.txt) tell it, too.
   static constexpr int32_t kFullScore = 300;
   static constexpr int32_t kHoldMs = 8000;  // from when an area is full until it is held
   static constexpr int32_t kRivalsEveryMs = 15'000;

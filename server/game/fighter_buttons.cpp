@@ -410,6 +410,9 @@ int32_t Fighter::Catch(Fighter& other, WeaponBody* net) {
 void Fighter::ThrowCaught(Quaternion rot) {
   constexpr float kThrowTime = 0.3f;  // seconds
   auto& other = *myCaught;            // The end of his action Catched, below, sets myCaught to null.
+  // A net throws with its own skill, but only tells it while it holds him.
+  bool isInNet = weapon && weapon->Doing(Type::WeaponCatchCharacter);
+  int32_t skillId = isInNet ? weapon->self.GetThrowSkillId() : info.ThrowCharacterSkillId;
   Face(rot);
   StartAction<ThrowCharacterActionEntity>([&](auto& it) { it.Rot = rot; }, kThrowTime);
   other.EndAction(Type::Catched, other.EndInfoHere());
@@ -426,9 +429,9 @@ void Fighter::ThrowCaught(Quaternion rot) {
   other.Face(rot);  // Clients turn him along the flight.
   auto& fly = other.StartAction(flight);
   other.MoveAlongPath(fly, [flight](float seconds) { return PoseAt(*flight, seconds); });
-  fly.onEnd = [this, &other, from = Pos()](bool broken) {
+  fly.onEnd = [this, &other, skillId, from = Pos()](bool broken) {
     if (broken) return;  // Something has stopped him in the air, so he doesn't land.
-    Blow landing{*this, SkillOf(info.ThrowCharacterSkillId), info.ThrowCharacterHitIndex, from};
+    Blow landing{*this, SkillOf(skillId), info.ThrowCharacterHitIndex, from};
     Strike(landing, other.Pos(), other.Rot());
   };
 }

@@ -181,12 +181,11 @@ MatchResult Match::MakeResult(int32_t winFaction) {
   }
 
   if (phase == Phase::Over) {
-    // The best player has won and has the best mark. Where several have the same, the mode's own points decide, and
-    // then the damage. Against a boss, knock-outs only count its helpers, so there the damage to the boss comes first.
-    // A robot has played for whoever has left, so he comes last.
+    // The best player has won and has the best mark. Where several have the same, the damage to the boss decides, then
+    // the mode's own points, and then all damage. A robot has played for whoever has left, so he comes last.
     auto merit = [this](auto& line) {
       auto& seat = *std::ranges::find(seats, line.player, &Seat::player);
-      return std::tuple(line.win, !line.hasLeft, seat.damageToBoss, line.data->GameScore, line.data->Score,
+      return std::tuple(line.win, !line.hasLeft, line.data->GameScore, seat.damageToBoss, line.data->Score,
                         seat.damageDealt);
     };
     std::ranges::max_element(result.lines, {}, merit)->mvp = true;

@@ -59,7 +59,8 @@ class Mode {
   virtual bool IsBeingDecidedSince(int32_t /*time*/) const { return false; }
   // What a player has done for his side that counts like a knock-out in his mark, such as planting a bomb.
   virtual int32_t Deeds(const Seat&) const { return 0; }
-  // The one monster whom the players have come to beat. Who hurts it most is the best player. Null in other modes.
+  // The one monster whom the players have come to beat. Seat::damageToBoss counts the damage to it. Null in other
+  // modes.
   virtual const Fighter* MainFoe() const { return nullptr; }
   // What the result holds for this mode alone; null for none.
   virtual Ref<MySerializable> OtherData(const MatchResult&) const { return nullptr; }

@@ -184,9 +184,9 @@ class Boss : public ModeOf<GameBoss, GameInfoBoss, Together> {
       Lose();
   }
   const Fighter* MainFoe() const override { return myBoss; }
-  // Each tenth of the boss's health counts like the knock-out of one of its helpers.
+  // One of its helpers has about a hundredth of the boss's health. So each hundredth counts like a knock-out.
   int32_t Deeds(const Seat& seat) const override {
-    return static_cast<int32_t>(10 * seat.damageToBoss / myBoss->self.GetProp(PropType::MaxHp));
+    return static_cast<int32_t>(100 * seat.damageToBoss / myBoss->self.GetProp(PropType::MaxHp));
   }
 
   Ref<MySerializable> OtherData(const MatchResult& result) const override {

@@ -33,7 +33,8 @@ class TeamNormal : public ModeOf<GameTeamNormal, GameInfoTeamNormal> {
 MODE(TeamNormal)
 
 // A kill gives a star, and half of those that the fallen one had. A hero with enough stars wins for his side if he
-// lives through a count-down.
+// lives through a count-down. The score of a side is what its best hero has. So the winners' is never the lower one,
+// unless their rivals have left. It decides when the time runs out.
 class TeamStar : public ModeOf<GameTeamStar, GameInfoTeamStar> {
  public:
   using ModeOf::ModeOf;
@@ -90,7 +91,11 @@ class TeamStar : public ModeOf<GameTeamStar, GameInfoTeamStar> {
     data->TotalStarCount += std::max(0, stars);  // all that he has won, even if he has lost them since
     match.Announce<CharacterStarDataUpdateMsg>(MsgType::GAME_STAR_DATA_UPDATE,
                                                [&](auto& msg) { msg.CharacterStarDataList = {data}; });
-    AddScore(fighter.Faction(), stars);  // This only decides when the time runs out.
+
+    int32_t mostStars = 0;
+    for (auto& seat : match.seats)
+      if (seat.Faction() == fighter.Faction()) mostStars = std::max(mostStars, StarsOf(*seat.fighter));
+    match.SetScore(fighter.Faction(), mostStars);
   }
 
   // Finds the living hero with enough stars; of several, the one who has won the most in this match.

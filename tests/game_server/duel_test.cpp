@@ -144,6 +144,12 @@ TEST_F(Duel, ASkillThatIsAimedWhileItRunsFollowsItsButton) {
     EXPECT_EQ(MainGame().GetEntity(cast.Id()).To<SkillEntity>().TargetPos.z, cast.self.TargetPos.z);
   }
   SavePicture("thundercloud");
+  Vector3 place = me->Pos();
+  Vector3 target = cast.self.TargetPos;
+  me->Place(place + Vector3{15, 0, 0});
+  cast.Steer(target);
+  EXPECT_LT(sim::Distance(cast.self.TargetPos, target), 0.01f) << "his client doesn't know yet where a portal took him";
+  me->Place(place);
   Input::Release();
   Wait(2.5);
   EXPECT_EQ(releases, 1);
@@ -621,7 +627,7 @@ TEST_F(Duel, WhoAimsForTooLongThrowsAlongTheArrowAndKeepsHisWeapon) {
 
 TEST_F(Duel, WhoHoldsAFoeInHisNetAimsHimAsWell) {
   constexpr int kThumb = 2;
-  LineUp(kBran, 1.5f, kButterflyNet);
+  LineUp(kOtto, 1.5f, kButterflyNet);
   me->PressAttack(aim);
   me->ReleaseAttack(aim, /*canceled=*/false);
   ASSERT_TRUE(WaitUntil([&] { return foe->Doing(Catched); }, 2));
@@ -635,6 +641,7 @@ TEST_F(Duel, WhoHoldsAFoeInHisNetAimsHimAsWell) {
   Vector3 flight = foe->Pos() - me->Pos();
   EXPECT_GT(flight.z, 2) << flight.x;
   EXPECT_LT(std::abs(flight.x), 0.5f);
+  EXPECT_EQ(Lost(*foe), 100 + 350) << "by the net and its throw, which isn't Otto's own";
   Input::Move(button + Vector2{10, 80}, kThumb);
   Step();
   EXPECT_FALSE(IndicateManager::Instance()->ShownIndicate());

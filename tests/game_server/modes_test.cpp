@@ -94,9 +94,11 @@ struct WholeWay : EveryMode {
       EXPECT_EQ(TextOf("LeftPlayerText"), Number(places.Count() - royale->EndFactions.Count()));
       EXPECT_EQ(FindVisible("Royale/Team") ? CountRows("Royale/Team") : 1, places[own]);
     } else if (auto stars = match.game.As<GameTeamStar>()) {
-      int32_t shown = 0;
-      for (auto* bar : FindVisible("Players")->GetAll<Slider>()) shown += static_cast<int32_t>(bar->Value());
-      EXPECT_EQ(shown, match.Score(0) + match.Score(1));
+      for (auto [rows, faction] : {std::pair("SlotMe", own), {"SlotEnemy", 1 - own}}) {
+        float mostStars = 0;
+        for (auto* bar : FindVisible(rows)->GetAll<Slider>()) mostStars = std::max(mostStars, bar->Value());
+        EXPECT_EQ(mostStars, match.Score(faction));
+      }
       EXPECT_EQ(bool(FindVisible("CompleteObj")), stars->CompleteCharacterId > 0);
     } else if (match.game.As<GameTeamMine>()) {
       size_t shown = 0;

@@ -199,12 +199,17 @@ TEST_F(Outcome, TheBestAgainstABossIsWhoHasStruckItMost) {
   StopRobots();
   auto& boss = **std::ranges::find(Mine().fighters, sim::Fighter::kMonsterFaction, &sim::Fighter::Faction);
   auto& second = Mine().seats[1];
-  boss.TakeBlow({.source = *second.fighter, .skill = second.fighter->AttackSkill(), .from = second.fighter->Pos()});
+  while (boss.self.HpPercent() > 0.9f)
+    boss.TakeBlow({.source = *second.fighter, .skill = second.fighter->AttackSkill(), .from = second.fighter->Pos()});
   Mine().seats[0].data->KillCount = 5;  // of the boss's helpers
   for (auto& seat : Mine().seats) seat.fighter->Hurt(seat.fighter->self.Hp());
   Wait(2);
   ASSERT_TRUE(result);
-  for (auto& line : result->lines) EXPECT_EQ(line.mvp, line.player == second.player);
+  for (auto& line : result->lines) {
+    bool isSecond = line.player == second.player;
+    EXPECT_EQ(line.mvp, isSecond);
+    if (!isSecond) EXPECT_LT(line.data->GameScore, second.data->GameScore);
+  }
 }
 
 TEST_F(Outcome, GemsAndBlowsAgainstABossCountForThePoints) {
@@ -432,7 +437,7 @@ TEST_F(Outcome, WhoLeavesADuelLosesItAndARankedOneCostsHimAStar) {
   EXPECT_EQ(TextOf("GameEndPanel/Score"), LanguageManager::GetText("end_rivals_left"));
 }
 
-// Its score doesn't tell why he has won: in Star Hunt the lower one may win.
+// The score doesn't tell why he has won: his may be the lower one.
 TEST_F(Outcome, WhoWinsAsHisRivalHasLeftReadsSoInTheResultToo) {
   ASSERT_TRUE(EnterLobby());
   OtherMatchClient other(*this, "other");

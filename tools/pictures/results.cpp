@@ -62,6 +62,7 @@ PICTURE(ResultRewards) {
   RunFor(2);
 }
 PICTURE(ResultSolo) { Show({.type = GameCompleteType::Solo}); }
+PICTURE(ResultTagDuel) { Show({.type = GameCompleteType::SoloInTurn, .won = false, .players = 2}); }
 PICTURE(ResultRelay) { Show({.type = GameCompleteType::GuildInTurn, .players = 10}); }
 PICTURE(ResultRoyale) { Show({.type = GameCompleteType::Chiji}); }
 PICTURE(ResultBoss) { Show({.type = GameCompleteType::Boss, .players = 3}); }

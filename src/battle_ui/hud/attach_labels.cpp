@@ -86,7 +86,14 @@ void AttachNameUI::SetTextEnable() {
   myText->SetEnabled(!secret || myCharacter->GetFaction() == MeManager::Faction());
 }
 
-int AttachNameUI::Relation() const { return RelationIndex(*myCharacter); }
+int AttachNameUI::Relation() const {
+  // While the player's own hero lives, the camera may follow the foe who carries him.
+  auto* own = MeManager::MainCharacter().get();
+  bool looksOn = !own || own->myActionAgent->IsCurrentDie();
+  bool isFollowed = FollowCameraController::Instance()->FollowObj() == myCharacter->node;
+  return looksOn && isFollowed ? 0 : RelationIndex(*myCharacter);
+}
+
 bool AttachNameUI::IsShown() const { return myCharacter && myText->IsActive(); }
 
 bool AttachNameUI::LiesUpon(const AttachNameUI& other) const {
@@ -115,7 +122,8 @@ void NamesApart::LateFrame() {
   std::erase_if(myNames, [](auto& name) { return !name; });
   std::vector<AttachNameUI*> placed;
   const AttachNameUI* own = nullptr;
-  for (int relation = 0; relation <= 2; ++relation) {  // the player's own name, then friends', then enemies'
+  // The player's own name comes first, or that of the hero whom he watches. Friends' names follow, and then enemies'.
+  for (int relation = 0; relation <= 2; ++relation) {
     for (auto& name : myNames) {
       if (!name->IsShown() || name->Relation() != relation) continue;
       if (relation == 0) own = name.get();

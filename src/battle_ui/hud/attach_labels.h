@@ -23,7 +23,7 @@ class AttachNameUI : public Component {
   COMPONENT(AttachNameUI, Component, myText, myColors, myScales, Optional, myCanvasGroup)
 
   // For NamesApart:
-  int Relation() const;  // 0 for the player's own name, 1 for a friend's, 2 for an enemy's
+  int Relation() const;  // 0 for the player's own name or that of whom he watches, 1 for a friend's, 2 for an enemy's
   bool IsShown() const;  // It may still be hidden by NamesApart.
   bool LiesUpon(const AttachNameUI& other) const;
   bool LiesUponHeroOf(const AttachNameUI& other) const;  // or on his name and bars
@@ -43,8 +43,9 @@ class AttachNameUI : public Component {
   float myWidth = 0;                // of the printed name, in units of the screen
 };
 
-// Hides names that would lie upon each other. The player's own one stays, and friends' stay before those of enemies.
-// Where a name lies upon the player's own hero or his bars, it gets faint. It stands on a node above all names.
+// Hides names that would lie upon each other. The player's own one stays, or that of whom he watches, and friends' stay
+// before those of enemies. Where a name lies upon that hero or his bars, it gets faint. It stands on a node above all
+// names.
 class NamesApart : public Component {
  public:
   void Add(AttachNameUI& name) { myNames.emplace_back(&name); }

@@ -28,16 +28,26 @@ REGISTER_COMPONENT(HideMainCamera)
 
 // Hides its node at the end of the match, where it would else stay beside the word that tells the result.
 class GoneAtEnd : public GameUIBase {
-  void Init() override {
-    auto& game = *MeManager::MainGame();
-    if (game.End) return node->SetActive(false);
-    game.OnGameComplete.Add(this, [this](int32_t) { node->SetActive(false); });
-  }
-
  public:
-  COMPONENT(GoneAtEnd, GameUIBase)
+  void Init() override;
+  COMPONENT(GoneAtEnd, GameUIBase, myWaitsForWinner)
+
+ private:
+  // Where the last side wins, a player who is out early looks on. This node then stays until somebody has won.
+  bool myWaitsForWinner = false;
 };
 REGISTER_COMPONENT(GoneAtEnd)
+
+void GoneAtEnd::Init() {
+  auto& game = *MeManager::MainGame();
+  bool waits = myWaitsForWinner && game.Info()->CompleteType == GameCompleteType::Chiji;
+  auto hide = [this, waits](int32_t winFaction) {
+    if (winFaction >= 0 || !waits) node->SetActive(false);
+  };
+  game.OnGameComplete.Add(this, hide);
+  game.OnWinnerKnown.Add(this, hide);
+  if (game.End) hide(GameCompleteManager::WinFaction);
+}
 
 // ---- the screen of a mode
 
@@ -76,7 +86,10 @@ void LookAtNearest(const Weak<Node>& place, int32_t faction) {
     if (!hero || !hero->Visible() || hero->myActionAgent->IsCurrentDie()) continue;
     if (!nearest || distanceTo(*hero) < distanceTo(*nearest)) nearest = hero;
   }
-  if (nearest) FollowCameraController::Instance()->Observe(nearest->node);
+  if (!nearest) return;
+  auto& camera = *FollowCameraController::Instance();
+  camera.Observe(nearest->node);
+  camera.myFollow = nearest->node;  // The mini-map keeps this one in its middle.
 }
 
 void ShowJoyAndGrief(int32_t winFaction) {

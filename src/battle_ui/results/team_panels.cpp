@@ -256,7 +256,8 @@ void GameTeamCompletePanel::SetAccusationMode(bool accusing, bool swapButtons) {
 // A feat of the best player in which nobody of his side was better. What counts most in the mode comes first.
 static Text FeatOf(const CharacterCompleteInfo& player) {
   using Info = CharacterCompleteInfo;
-  if (player.GameType == GameType::Boss) return LanguageManager::GetText("feat_boss");  // The server chose by this.
+  // There the server has chosen him by his mark, for which the damage to the boss counts most.
+  if (player.GameType == GameType::Boss) return LanguageManager::GetText("feat_boss");
   struct Feat {
     int32_t (*count)(const Info&);
     std::string_view key;

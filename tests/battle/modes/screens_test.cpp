@@ -8,6 +8,7 @@
 #include "battle_ui/hud/battle_msg.h"
 #include "battle_ui/hud/game_ui_root.h"
 #include "battle_ui/hud_utils.h"
+#include "battle_ui/mini_map/mini_map.h"
 #include "core/to_number.h"
 #include "engine/animator.h"
 #include "engine/audio.h"
@@ -203,6 +204,20 @@ TEST_F(ModeScreens, TheRichestAreRankedAlsoWithAnAccessoryThatIsGone) {
 TEST_F(ModeScreens, TheMapShowsTheBoss) {
   ASSERT_TRUE(Starts(kBossMatch) && WaitUntilPlaying());
   EXPECT_TRUE(WaitFor("BossPoint"));
+}
+
+TEST_F(ModeScreens, TheSignForABossOutOfSightShowsHim) {
+  constexpr int32_t kFrostTicket = 35000;
+  ASSERT_TRUE(EnterLobby());
+  auto order = OrderOf(kBossMatch);
+  order.costId = kFrostTicket;
+  ASSERT_TRUE(Starts(order) && WaitUntilPlaying());
+  StopRobots();
+  Puts(MyFighter(), {0, 0, -12});
+  ASSERT_TRUE(WaitFor("Marker/UI/Icon"));
+  Wait(4);
+  SavePicture("boss_out_of_sight");
+  EXPECT_EQ(FindVisible("Marker/UI/Icon")->Get<Picture>()->sprite, ResourceManager::LoadSprite("character/905"));
 }
 
 TEST_F(ModeScreens, TheCastleThatMustBeDefendedIsOnTheMapAndSeenAtTheEnd) {
@@ -431,6 +446,29 @@ TEST_F(ModeScreens, WhoIsOutReadsWhoHasKnockedHimOutAndThenWhoHasWon) {
   EXPECT_GT(FindVisible("GameEndPanel/Band")->LocalScale().x, 0.7f) << "The winner is named in large letters.";
 }
 
+TEST_F(ModeScreens, WhoIsOutOfARoyaleFollowsTheFightOfTheOthers) {
+  ASSERT_TRUE(Starts(kRoyale) && WaitUntilPlaying());
+  StopRobots();
+  Kills(MyFighter());
+  auto& watched = FollowCameraController::Instance()->myObserve;  // at first his own fall
+  ASSERT_TRUE(WaitUntil([&] { return watched && watched != Hero()->node; }, 4));
+  int32_t hero = watched->Get<MyCharacter>()->myEntity->Id;
+  auto& map = *MiniMapUI::Instance()->myMiniMap;
+  auto distanceToMiddle = [&] {
+    return map.myMiniMapMask->ToLocal(map.TransformWorldPosToMiniMapWorldPos(watched->Position())).Length();
+  };
+  EXPECT_TRUE(WaitUntil([&] { return distanceToMiddle() < 1; }, 1));
+  EXPECT_FALSE(GameUIRoot::Instance()->FindTopUI(hero)->node->GetBelow<AttachNameUI>()->IsShown())
+      << "Nobody learns his rivals' names above them.";
+
+  auto other = std::ranges::find_if(Mine().seats,
+                                    [&](auto& seat) { return seat.fighter->Alive() && seat.fighter->Id() != hero; });
+  Kills(*other->fighter);
+  Wait(1);
+  SavePicture("royale_out");
+  EXPECT_EQ(TextOf("Feed/Text1"), other->fighter->self.Name);
+}
+
 // The result comes over a link of its own, and may be faster than the news of the fall.
 TEST_F(ModeScreens, TheFallThatDecidesAMatchIsSeenInSlowMotion) {
   ASSERT_TRUE(EnterLobby());
@@ -652,7 +690,9 @@ TEST_F(ModeScreens, AHeldKickLobsTheBallAndAGoalIsCelebrated) {
 
   ASSERT_TRUE(WaitUntil([&] { return Ball(); }, 10));
   StopRobots();
-  ASSERT_TRUE(WaitUntilPlaying() && RunTo({0, 0, 0}));
+  ASSERT_TRUE(WaitUntilPlaying());
+  SavePicture("ball_kick_off");
+  ASSERT_TRUE(RunTo({0, 0, 0}));
   ASSERT_EQ(MyFighter().weapon, Ball());
   EXPECT_FALSE(World::Find("Cup") && World::Find("Cup")->IsActive());
   Puts(MyFighter(), {9, 0, -6});

@@ -272,14 +272,14 @@ void SiegeBossUI::UpdateUI() {
 class GameBossUI : public GameUI {
  public:
   void Init() override;
-  COMPONENT(GameBossUI, GameUI, myBossHp, myBossName, Optional, myBossIcon, myMarker)
+  COMPONENT(GameBossUI, GameUI, myBossHp, myBossName, Optional, myBossIcons, myMarker)
 
  private:
   void UpdateUI();
   Weak<Slider> myBossHp;
   Weak<Label> myBossName;
-  Weak<Picture> myBossIcon;
-  Weak<ScreenSideUI> myMarker;  // points at the boss while he is out of sight
+  List<Weak<Picture>> myBossIcons;  // beside his bar, and on the marker
+  Weak<ScreenSideUI> myMarker;      // points at the boss while he is out of sight
   Ref<CharacterEntity> myBoss;
   bool myIsBoss = false;  // the player plays the boss
   Subscriptions mySubscriptions;
@@ -297,7 +297,7 @@ void GameBossUI::Init() {
   for (auto& character : AllCharacters())
     if (!myBoss && character->_ClassID == boss.CharacterId) myBoss = character;
   if (myIsBoss || !myBoss) return;  // The player sees his own health elsewhere.
-  if (myBossIcon) myBossIcon->sprite = ResourceManager::LoadSprite(myBoss->Info()->Icon);
+  for (auto& icon : myBossIcons) icon->sprite = ResourceManager::LoadSprite(myBoss->Info()->Icon);
   if (myMarker) myMarker->myFollow = myBoss->ObjectAs<MyCharacter>()->node;
   mySubscriptions.Add(myBoss->OnHpUpdated, this, &GameBossUI::UpdateUI);
   UpdateUI();
