@@ -183,6 +183,13 @@ Vector3 NavMesh::Move(Vector3 from, Vector3 step, uint32_t mask) const {
     int count = 0;
     myData->query.moveAlongSurface(spot.polygon, &spot.position.x, &wanted.x, &myData->filter, &reached.x, passed,
                                    &count, std::size(passed));
+    // A point exactly between two polygons can count as outside of both, as numbers are rounded. The library then
+    // returns the nearest wall, which may be far away. Only then the agent would be further from the point than before.
+    constexpr float kRounding = 0.001f;  // units
+    if (FlatDistance(reached, wanted) > FlatDistance(spot.position, wanted) + kRounding) {
+      if (auto there = myData->StraightBelowOrAbove(wanted, mask); there.polygon) spot = there;
+      continue;
+    }
     if (count > 0) spot.polygon = passed[count - 1];
     spot.position = myData->OnSurface(spot.polygon, reached);
   }

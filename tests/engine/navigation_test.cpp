@@ -62,6 +62,29 @@ TEST_F(Walking, AWayLeadsAroundTheWallOrAsFarAsItCan) {
   EXPECT_TRUE(mesh->Path({}, {4, 0, 0}, 0).empty());
 }
 
+// The polygons of this mesh meet in some of the places. By rounding such a place can seem to lie in none of them.
+TEST_F(Walking, AShortStepNeverLeadsFar) {
+  auto lawnWithCrates = ReadTemplate(Json::Parse(R"({"children": [
+    {"NavGround": {"size": [20, 0, 10]}},
+    {"position": [-1, 0, -3], "rotation": [0, 60, 0], "NavObstacle": {"size": [2, 2, 1]}},
+    {"position": [-4, 0, -2], "rotation": [0, 20, 0], "NavObstacle": {"size": [2, 2, 1]}},
+    {"position": [-1, 0, 1], "rotation": [0, 60, 0], "NavObstacle": {"size": [2, 2, 1]}}]})"),
+                                     "test");
+  mesh = NavMesh::Read(NavMesh::Bake(*lawnWithCrates));
+  constexpr float kStep = 0.06f;
+  int steps = 0;
+  for (int x = -99; x < 100; ++x)
+    for (int z = -49; z < 50; ++z)
+      for (float angle = 0; angle < 360; angle += 90) {
+        Vector3 to{static_cast<float>(x) * 0.1f, 0, static_cast<float>(z) * 0.1f};
+        Vector3 step = Quaternion::Euler(0, angle, 0) * Vector3{0, 0, kStep};
+        if (!mesh->Contains(to) || !mesh->Contains(to - step)) continue;
+        ++steps;
+        ASSERT_TRUE(Near(mesh->Move(to - step, step), to, kStep)) << to.x << ", " << to.z << " by " << angle;
+      }
+  EXPECT_GT(steps, 50'000);
+}
+
 TEST_F(Walking, AnAgentIsPutOnTheMeshWhenItIsEnabled) {
   NavMesh::SetCurrent(mesh);
   auto* agent = (new Node("Walker"))->Add<NavAgent>();
