@@ -26,7 +26,7 @@ TEST_F(Hearing, ButtonsClickAndTheLobbyHasMusic) {
   ASSERT_TRUE(EnterLobby());
   Wait(2);
   EXPECT_TRUE(heard.starts_with("click click ")) << heard;
-  EXPECT_TRUE(Music().IsPlaying() && Music().clip->name == "lobby");
+  EXPECT_TRUE(Music().IsPlaying() && Music().clip->name.starts_with("lobby"));  // one of its two tunes
 
   SettingManager::SetMusic(0.5f);
   EXPECT_NEAR(Music().group->decibels, -13.86f, 0.01f);

@@ -314,15 +314,16 @@ TEST_F(Served, ASupplyBoxIsBrokenForWhatIsInside) {
   Own().Face(Quaternion::Identity());
   Own().AnnouncePose();
   Own().ReceiveGear(kHammer);
+  Watch(0.5);
   for (int i = 0; i < 8 && box.IsOnGround(); ++i) {
-    Watch(0.5);
     PressKey(KeyCode::K);
     SavePicture("supply");
+    WaitUntil([&] { return !box.IsOnGround(); }, 0.5);
   }
+  EXPECT_FALSE(box.IsOnGround());
+  EXPECT_GT(things(), before);  // He may take them at once.
   Watch(0.5);
   SavePicture("planks");
-  EXPECT_FALSE(box.IsOnGround());
-  EXPECT_GT(things(), before);
   EXPECT_FALSE(FindObject<MyGameObject>(box.Id())->Visible());
 
   Watch(26);
