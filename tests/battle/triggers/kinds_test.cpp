@@ -264,7 +264,7 @@ TEST_F(Kinds, EachSampleEffectShowsAndGoes) {
           auto running = TriggerManager::Instance()->node->GetAll<TriggerInfo>();
           return std::ranges::all_of(running, [&](auto* info) { return info->mySource == weapon->node; });
         },
-        3));
+        4));  // seconds; a blast that is played deep lasts that long
     ++samples;
   }
   EXPECT_GT(samples, 45);
