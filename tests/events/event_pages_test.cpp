@@ -99,6 +99,19 @@ TEST_F(Events, ButtonsLeadWhereTheySay) {
   EXPECT_TRUE(!FindVisible("Event643") && FindVisible("Event913"));
 }
 
+TEST_F(Events, TheOfferForTheFirstPaymentIsGoneWhenThePlayerComesBackFromPaying) {
+  ASSERT_TRUE(EnterLobby());
+  OpenPage(633);
+  Click("FirstCharge/Btn");
+  Click("Diamonds/BuyBtn");
+  Click("ConfirmDialog/ConfirmBtn");
+  ASSERT_TRUE(WaitFor("MultipleCollectionRewardDialog"));
+  CloseAboveThePanel();
+  Wait(0.3);
+  EXPECT_TRUE(FindVisible("CelebrationPanel"));
+  EXPECT_FALSE(FindVisible("Event633") || FindVisible("FirstCharge"));
+}
+
 TEST_F(Events, EachKindsRewardIsEarnedAndClaimedOnce) {
   ASSERT_NO_FATAL_FAILURE(ComesBackAfterAMonth());
   auto signIn = [](bool useNew, int32_t id) {

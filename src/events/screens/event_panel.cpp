@@ -93,8 +93,12 @@ void CelebrationTotalPanel::Created() {
   });
 }
 
-// The window may also come back from below another one. Then nobody calls Init, and the page has to be drawn anew.
-void CelebrationTotalPanel::Enabled() { SelectPage(); }
+// The window may also come back from below another one, and then nobody else calls Init. What the player did there may
+// have ended an event: the one for the first payment is over once he has paid in the shop.
+void CelebrationTotalPanel::Enabled() {
+  bool isNewWindow = myCelPageBtns.empty() && myNoticePageBtns.empty();
+  if (!isNewWindow) Init(myIsNotice);
+}
 
 void CelebrationTotalPanel::Disabled() {
   if (auto events = CelebrationTotalController::Instance()) events->OnCelebrationTotalPanelClose();
