@@ -218,6 +218,14 @@ TEST_F(ModeScreens, TheSignForABossOutOfSightShowsHim) {
   Wait(4);
   SavePicture("boss_out_of_sight");
   EXPECT_EQ(FindVisible("Marker/UI/Icon")->Get<Picture>()->sprite, ResourceManager::LoadSprite("character/905"));
+
+  // Now he is just below the screen, where the player's own health is shown.
+  auto& boss = *Mine().fighters.back();  // The players come before him.
+  Puts(MyFighter(), boss.Pos() + Vector3{0, 0, 14});
+  Wait(2);
+  SavePicture("boss_below");
+  float bottomOfSign = FindVisible("Marker/UI")->rect->WorldCorners()[0].y;
+  EXPECT_GE(bottomOfSign, FindVisible("OwnHealth")->rect->WorldCorners()[1].y);
 }
 
 TEST_F(ModeScreens, TheCastleThatMustBeDefendedIsOnTheMapAndSeenAtTheEnd) {
