@@ -106,6 +106,11 @@ class AgreementInMatch : public WildMatch, public testing::WithParamInterface<in
     for (auto* fighter : Mine().fighters) levels[fighter->Id()] = fighter->self.Level;
     return levels;
   }
+  std::vector<Vector3> PlacesOfPlayers() {
+    std::vector<Vector3> places;
+    for (auto& seat : Mine().seats) places.push_back(seat.fighter->Pos());
+    return places;
+  }
   static Seen OnScreen() {
     Seen seen;
     std::vector<Node*> waiting = World::Roots();
@@ -146,10 +151,11 @@ TEST_P(AgreementInMatch, OfTheScreenWithANewOne) {
   Wait(1);
 
   auto before = OnScreen();
-  Vector3 place = HeroOnServer().Pos();
+  auto places = PlacesOfPlayers();
   auto levels = LevelsOfAll();
   ASSERT_NO_FATAL_FAILURE(ComeBack());
-  if (sim::Distance(place, HeroOnServer().Pos()) > 1) GTEST_SKIP() << "a new round has begun";
+  auto isNear = [](Vector3 one, Vector3 other) { return sim::Distance(one, other) <= 1; };
+  if (!std::ranges::equal(places, PlacesOfPlayers(), isNear)) GTEST_SKIP() << "a new round has begun";
   if (LevelsOfAll() != levels) GTEST_SKIP() << "somebody has come, gone or grown";
   auto anew = OnScreen();
   ASSERT_NO_FATAL_FAILURE(ComeBack());
