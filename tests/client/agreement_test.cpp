@@ -67,6 +67,7 @@ bool MayLookDifferent(const std::string& line) {
       {"/Fog", "likewise: on the mini-map"},
       {"/OwnHealth", "likewise"},
       {"/PlanePoint", "likewise: the airship is only passing"},
+      {"/SafeLine", "likewise: the next circle is a smaller one, and he may be outside of it"},
       {"/WeaponPoint", "likewise: a weapon that has lain there for long is taken away"},
       {"/AngerSlider", "likewise"},
       {"/HammerPoint", "likewise"},

@@ -57,6 +57,11 @@ struct Served : ClientMatchTest {
     return foe;
   }
 
+  sim::Fighter& FreeMount() {
+    auto isFree = [](auto* fighter) { return fighter->info.RideInfo.CanRide && !fighter->Doing(BeenRide); };
+    return **std::ranges::find_if(Server().fighters, isFree);
+  }
+
   // Anger, energy and most places never travel: the client has to find them by itself, within half a second.
   void Watch(double seconds, sim::Match* known = nullptr) {
     auto& match = known ? *known : Server();
@@ -185,8 +190,7 @@ TEST_F(Served, HeRidesAMountOfTheMatchAndGetsOff) {
   auto& mounts = RideManager::Instance()->UsableAmountSet;
   ASSERT_TRUE(mounts.empty());
 
-  auto& far = **std::ranges::find_if(Server().fighters, [](auto* fighter) { return fighter->info.RideInfo.CanRide; });
-  Own().Place(far.Pos() + Vector3{0, 0, 1});
+  Own().Place(FreeMount().Pos() + Vector3{0, 0, 1});
   Own().AnnouncePose();
   ASSERT_TRUE(WaitUntil([&] { return !mounts.empty(); }, 1));
   auto mount = mounts[0];
@@ -237,7 +241,7 @@ TEST_F(Served, TwoShareAMountAndOneOfThemDrives) {
   ASSERT_TRUE(WaitUntil([&] { return Own().Can(Ride); }));
   for (auto* fighter : Server().fighters) fighter->SetRobotControl(false);
   auto all = Server().fighters;
-  auto& mount = **std::ranges::find_if(all, [](auto* fighter) { return fighter->info.RideInfo.CanRide; });
+  auto& mount = FreeMount();
   auto isOtherPlayer = [&](auto* fighter) { return fighter->seat && fighter != &Own(); };
   auto other = std::ranges::find_if(all, isOtherPlayer);
   auto& driver = **other;
