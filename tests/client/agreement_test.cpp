@@ -67,6 +67,8 @@ bool MayLookDifferent(const std::string& line) {
       {"/Fog", "likewise: on the mini-map"},
       {"/OwnHealth", "likewise"},
       {"/PlanePoint", "likewise: the airship is only passing"},
+      {"MapImage/Supply", "likewise: a broken supply box comes back"},
+      {"/CharacterSkillBtn/SkillBtn", "likewise: anger grows"},
       {"/SafeLine", "likewise: the next circle is a smaller one, and he may be outside of it"},
       {"/WeaponPoint", "likewise: a weapon that has lain there for long is taken away"},
       {"/AngerSlider", "likewise"},
@@ -109,7 +111,8 @@ class AgreementInMatch : public WildMatch, public testing::WithParamInterface<in
   }
   std::vector<Vector3> PlacesOfPlayers() {
     std::vector<Vector3> places;
-    for (auto& seat : Mine().seats) places.push_back(seat.fighter->Pos());
+    for (auto* fighter : Mine().fighters)
+      if (fighter->seat) places.push_back(fighter->Pos());
     return places;
   }
   static Seen OnScreen() {
@@ -142,14 +145,15 @@ TEST_P(AgreementInMatch, OfTheScreenWithANewOne) {
   LiveFor(20);
   if (!games.MatchOf(Me().Id) || Mine().phase != sim::Match::Phase::Playing) GTEST_SKIP() << "it is over";
   Mine().peace = true;
-  HeroOnServer().SetMoney(0);  // At a counter his robot would buy something while he is away.
   auto allLive = [&] { return std::ranges::all_of(Mine().fighters, &sim::Fighter::Alive); };
   if (!WaitUntil([&] { return IsInTouch() && Hero() && allLive(); }, 30)) GTEST_SKIP() << "somebody is out";
   StopRobots();
-  Wait(14);                                                            // The statuses run out.
+  Wait(14);                    // The statuses run out.
+  HeroOnServer().SetMoney(0);  // At a counter his robot would buy something while he is away.
   if (FindVisible("StoreMenu/CloseBtn")) Click("StoreMenu/CloseBtn");  // The player has opened it.
   WindowManager::Instance()->CloseAll();                               // Likewise, as the choice of another hero.
   Wait(1);
+  if (FindVisible("StoreMenu")) GTEST_SKIP() << "a counter has just opened, as a new round begins";
 
   auto before = OnScreen();
   auto places = PlacesOfPlayers();
