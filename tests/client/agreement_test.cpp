@@ -67,6 +67,7 @@ bool MayLookDifferent(const std::string& line) {
       {"/Fog", "likewise: on the mini-map"},
       {"/OwnHealth", "likewise"},
       {"/PlanePoint", "likewise: the airship is only passing"},
+      {"/ShopBtn", "likewise: the counters close"},
       {"MapImage/Supply", "likewise: a broken supply box comes back"},
       {"/CharacterSkillBtn/SkillBtn", "likewise: anger grows"},
       {"/SafeLine", "likewise: the next circle is a smaller one, and he may be outside of it"},
@@ -104,16 +105,23 @@ class AgreementInMatch : public WildMatch, public testing::WithParamInterface<in
     HeroOnServer().EndAction(MyActionType::Halt);
     Wait(5);
   }
-  std::map<int32_t, int32_t> LevelsOfAll() {  // by the fighter's id
-    std::map<int32_t, int32_t> levels;
-    for (auto* fighter : Mine().fighters) levels[fighter->Id()] = fighter->self.Level;
-    return levels;
-  }
-  std::vector<Vector3> PlacesOfPlayers() {
-    std::vector<Vector3> places;
-    for (auto* fighter : Mine().fighters)
-      if (fighter->seat) places.push_back(fighter->Pos());
-    return places;
+  // What shows of somebody on the player's screen: where he is, what he has become, holds or hides in.
+  struct State {
+    int32_t id, level;
+    Vector3 place;
+    std::multiset<MyActionType> actions;
+    bool operator==(const State& other) const {
+      return std::tie(id, level, actions) == std::tie(other.id, other.level, other.actions) &&
+             sim::Distance(place, other.place) <= 1;
+    }
+  };
+  std::vector<State> StatesOfAll() {
+    std::vector<State> states;
+    for (auto* fighter : Mine().fighters) {
+      auto& state = states.emplace_back(fighter->Id(), fighter->self.Level, fighter->Pos());
+      for (auto& action : fighter->self.ActionHandler->Actions) state.actions.insert(action->ActionType);
+    }
+    return states;
   }
   static Seen OnScreen() {
     Seen seen;
@@ -148,20 +156,18 @@ TEST_P(AgreementInMatch, OfTheScreenWithANewOne) {
   auto allLive = [&] { return std::ranges::all_of(Mine().fighters, &sim::Fighter::Alive); };
   if (!WaitUntil([&] { return IsInTouch() && Hero() && allLive(); }, 30)) GTEST_SKIP() << "somebody is out";
   StopRobots();
-  Wait(14);                    // The statuses run out.
-  HeroOnServer().SetMoney(0);  // At a counter his robot would buy something while he is away.
+  Wait(14);  // The statuses run out.
+  if (!IsInTouch()) GTEST_SKIP() << "it is over";
+  for (auto* fighter : Mine().fighters) fighter->AnnouncePose();  // Some have rolled a little further on the screen.
   if (FindVisible("StoreMenu/CloseBtn")) Click("StoreMenu/CloseBtn");  // The player has opened it.
   WindowManager::Instance()->CloseAll();                               // Likewise, as the choice of another hero.
   Wait(1);
-  if (FindVisible("StoreMenu")) GTEST_SKIP() << "a counter has just opened, as a new round begins";
+  if (!IsInTouch() || FindVisible("StoreMenu")) GTEST_SKIP() << "it is over, or a new round has opened the counters";
 
   auto before = OnScreen();
-  auto places = PlacesOfPlayers();
-  auto levels = LevelsOfAll();
+  auto states = StatesOfAll();
   ASSERT_NO_FATAL_FAILURE(ComeBack());
-  auto isNear = [](Vector3 one, Vector3 other) { return sim::Distance(one, other) <= 1; };
-  if (!std::ranges::equal(places, PlacesOfPlayers(), isNear)) GTEST_SKIP() << "a new round has begun";
-  if (LevelsOfAll() != levels) GTEST_SKIP() << "somebody has come, gone or grown";
+  if (StatesOfAll() != states) GTEST_SKIP() << "a new round has begun, or somebody has changed";
   auto anew = OnScreen();
   ASSERT_NO_FATAL_FAILURE(ComeBack());
   std::set<std::string> restless;
