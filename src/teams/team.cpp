@@ -117,10 +117,11 @@ Ref<TeamRow> Team::GetRow(int32_t faction) const {
   return nullptr;
 }
 
+// A faulty record may have seats without a player. These count as free, so that the team can still be shown and left.
 Team::Seat Team::FindSeat(int32_t playerId) const {
   for (auto& row : RowList) {
     for (auto& [index, member] : row->PlayerDict)
-      if (member->PlayerId == playerId) return {row, index, member};
+      if (member && member->PlayerId == playerId) return {row, index, member};
   }
   return {};
 }
@@ -131,7 +132,8 @@ List<Ref<TeamPlayerInfo>> Team::Members(bool includeAudience) const {
   List<Ref<TeamPlayerInfo>> members;
   for (auto& row : RowList) {
     if (includeAudience || !row->IsAudience())
-      for (auto& [index, member] : row->PlayerDict) members.push_back(member);
+      for (auto& [index, member] : row->PlayerDict)
+        if (member) members.push_back(member);
   }
   return members;
 }
