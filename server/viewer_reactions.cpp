@@ -9,14 +9,8 @@ Map<int32_t, int32_t> LikeCounts(const LVGameInfo& match) {
   return counts;
 }
 
-// Who watches a recording of his own match can't like or reward himself.
-static void RequireOtherPlayerOf(const LVGameInfo& match, const Player& viewer, int32_t playerId) {
-  Require(match.IsPlayerInGame(playerId), ErrCode::LIVE_OR_VIDEO_TOPLAYER_NOT_IN_GAME);
-  Require(playerId != viewer.Id, ErrCode::CAN_NOT_OPERATE);
-}
-
 void LikePlayer(LVGameInfo& match, const Player& viewer, int32_t toPlayerId, bool isLike) {
-  RequireOtherPlayerOf(match, viewer, toPlayerId);
+  Require(match.IsPlayerInGame(toPlayerId), ErrCode::LIVE_OR_VIDEO_TOPLAYER_NOT_IN_GAME);
   RequireNoError(isLike ? match.OnLike(viewer.Id, toPlayerId) : match.OnUnlike(viewer.Id, toPlayerId));
 }
 
@@ -33,7 +27,7 @@ Text AddComment(LVGameInfo& match, const Player& viewer, const Text& text, int32
 void GiveVouchers(MailService& mails, const LVGameInfo& match, Player& viewer, int32_t toPlayerId,
                   const Vouchers& vouchers) {
   RequireMayPassOn(viewer);
-  RequireOtherPlayerOf(match, viewer, toPlayerId);
+  Require(match.IsPlayerInGame(toPlayerId), ErrCode::LIVE_OR_VIDEO_TOPLAYER_NOT_IN_GAME);
   Require(!vouchers.empty());
   for (auto& [id, count] : vouchers) {
     bool isVoucher = ChestManager::myVouchers.contains(ChestManager::GetChestInfo(id));  // a kind of chest

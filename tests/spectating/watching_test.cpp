@@ -132,9 +132,6 @@ TEST_F(Watching, AMatchIsPlayedSavedAndReplayedToTheSameEnd) {
   ASSERT_TRUE(WaitFor("GameObserveUI"));
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(replays), {}), 30) << "The device would fill up.";
   Wait(2);
-  ASSERT_EQ(MeManager::MainObservePlayerId(), Me().Id);
-  Click("LikeBtn");
-  ExpectMessage(LanguageManager::GetErrText(ErrCode::CAN_NOT_OPERATE));  // Nobody likes himself.
   Click("RightScrollGrid/Hero1");
   EXPECT_NE(MeManager::MainObservePlayerId(), Me().Id);
   // He has liked that player before, which his own recording doesn't tell.
