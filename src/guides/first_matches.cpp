@@ -40,6 +40,21 @@ class UIGuideCoinsEvent : public UIGuideEvent {
 };
 REGISTER_COMPONENT(UIGuideCoinsEvent)
 
+static bool HasOneHero() {
+  auto& player = MeManager::MainPlayer();
+  return player && player->FindCollectionsByType(CollectionType::Character).Count() == 1;
+}
+
+// Who has bought another hero already needn't be told to save up for one.
+class UIGuideConditionOneHero : public UIGuideCondition {
+ public:
+  COMPONENT(UIGuideConditionOneHero, UIGuideCondition)
+
+ private:
+  bool CheckImpl() override { return HasOneHero(); }
+};
+REGISTER_COMPONENT(UIGuideConditionOneHero)
+
 // Fires when the player, who has a single hero, has enough gold for another one, and the lobby has been free of windows
 // for some seconds: he doesn't hurry into the next match, then. He is told once in each run, as he may save up for a
 // dearer hero.
@@ -60,10 +75,6 @@ class UIGuideSecondHeroEvent : public UIGuideEvent {
     }
     sTold.Add(Me().Id);
     Fire();
-  }
-  static bool HasOneHero() {
-    auto& player = MeManager::MainPlayer();
-    return player && player->FindCollectionsByType(CollectionType::Character).Count() == 1;
   }
   static bool CanPayAnother() {
     return std::ranges::any_of(CollectionManager::GetCollectionsByType(CollectionType::Character), [](auto& hero) {

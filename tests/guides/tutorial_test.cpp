@@ -1,6 +1,7 @@
 #include "battle/match/lobby_manager.h"
 #include "battle/objects/character_agents.h"
 #include "engine/frame_time.h"
+#include "game_server/ids.h"
 #include "guides/script/guide_script.h"
 #include "guides/ui_guide.h"
 #include "model/game_modes.h"
@@ -77,6 +78,14 @@ struct Tutorial : ClientMatchTest {
       if (step == last) return;
     }
   }
+  void ReturnsFromHisFirstRealMatch() {
+    Me().DataEndCount = MeOnServer().DataEndCount = 2;
+    ASSERT_TRUE(EnterMatch());
+    MatchOnServer().Finish(0);
+    Wait(0.5);
+    Me().ItemDict[PlayerItemType::Medal] = 0;  // Else the coach would first lead him to his chest.
+    LobbyManager::ExitToLobby();
+  }
   // Through the results and all that the lobby has to tell, up to the coach.
   bool ComesBackToTheCoach() {
     return WaitUntil(
@@ -143,12 +152,7 @@ TEST_F(Tutorial, WhoMissesTheCoachAfterTheLessonIsLedToHisChestAfterTheNextMatch
 
 TEST_F(Tutorial, TheCoachSetsTheGoalOnceAndTellsWhenItIsReached) {
   ComesAsNewcomer();
-  Me().DataEndCount = MeOnServer().DataEndCount = 2;
-  ASSERT_TRUE(EnterMatch());
-  MatchOnServer().Finish(0);
-  Wait(0.5);
-  Me().ItemDict[PlayerItemType::Medal] = 0;  // Else the coach would first lead him to his chest.
-  LobbyManager::ExitToLobby();
+  ASSERT_NO_FATAL_FAILURE(ReturnsFromHisFirstRealMatch());
   auto hearsTheCoach = [&] {
     ASSERT_TRUE(ComesBackToTheCoach());
     for (; FindVisible("BottomDialog"); Wait(0.6))
@@ -161,6 +165,13 @@ TEST_F(Tutorial, TheCoachSetsTheGoalOnceAndTellsWhenItIsReached) {
   EXPECT_FALSE(FindVisible("BottomDialog"));
   GiveByPush(server, MeOnServer(), {{static_cast<int32_t>(PlayerItemType::Money), 5000}}, DCSourceOperate::Debug);
   hearsTheCoach();
+}
+
+TEST_F(Tutorial, TheCoachSetsNoGoalForWhoHasBoughtAnotherHero) {
+  ComesAsNewcomer();
+  GiveByPush(server, MeOnServer(), {{kSuri, 1}}, DCSourceOperate::Debug);
+  ASSERT_NO_FATAL_FAILURE(ReturnsFromHisFirstRealMatch());
+  EXPECT_FALSE(ComesBackToTheCoach());
 }
 
 TEST_F(Tutorial, TheDummyToThrowAtAppearsOutOfReach) {
