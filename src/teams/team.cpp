@@ -34,6 +34,12 @@ GameStyle Team::Style() const {
 
 // ---- seats
 
+// A faulty record may name nobody for a taken seat. Such a seat is free.
+void TeamRow::OnAfterDeserialize() {
+  for (auto& [index, member] : Map(PlayerDict))
+    if (!member) PlayerDict.erase(index);
+}
+
 int32_t TeamRow::FindFreeIndex() const {
   for (int32_t index = 0; index < PlayerCount; ++index)
     if (!PlayerDict.contains(index)) return index;
@@ -117,11 +123,10 @@ Ref<TeamRow> Team::GetRow(int32_t faction) const {
   return nullptr;
 }
 
-// A faulty record may have seats without a player. These count as free, so that the team can still be shown and left.
 Team::Seat Team::FindSeat(int32_t playerId) const {
   for (auto& row : RowList) {
     for (auto& [index, member] : row->PlayerDict)
-      if (member && member->PlayerId == playerId) return {row, index, member};
+      if (member->PlayerId == playerId) return {row, index, member};
   }
   return {};
 }
@@ -132,8 +137,7 @@ List<Ref<TeamPlayerInfo>> Team::Members(bool includeAudience) const {
   List<Ref<TeamPlayerInfo>> members;
   for (auto& row : RowList) {
     if (includeAudience || !row->IsAudience())
-      for (auto& [index, member] : row->PlayerDict)
-        if (member) members.push_back(member);
+      for (auto& [index, member] : row->PlayerDict) members.push_back(member);
   }
   return members;
 }

@@ -82,6 +82,7 @@ struct TeamRow : MySerializable {
   bool RowComplete = false;                              // the row's side has confirmed that it is complete
   RECORD(TeamRow, MySerializable, PlayerCount, Faction, PlayerDict, RowLeaderId, RowComplete)
 
+  void OnAfterDeserialize() override;
   bool IsAudience() const { return Faction == Team::AUDIENCE_FACTION; }
   bool IsFull() const { return PlayerDict.Count() >= PlayerCount; }
   int32_t FindFreeIndex() const;  // -1 for none

@@ -4,6 +4,7 @@
 
 #include "core/resouce_utils.h"
 #include "core/time_manager.h"
+#include "protocol/mp_serializer.h"
 #include "support/client.h"
 #include "teams/game_lists.h"
 
@@ -44,6 +45,15 @@ TEST_F(TeamRules, SeatsFillRowByRowAndAHumanFollowsTheLeader) {
   EXPECT_EQ(team.TeamLeaderId, 3);
   team.RemoveMember(3);
   EXPECT_EQ(team.TeamLeaderId, 0) << "robots don't lead";
+}
+
+TEST_F(TeamRules, ASeatThatNamesNobodyIsFree) {
+  auto faulty = New<TeamRow>();
+  faulty->PlayerCount = 2;
+  faulty->PlayerDict = {{0, nullptr}, {1, New<TeamPlayerInfo>()}};
+  auto row = MPSerializer::Deserialize(MPSerializer::SerializeUnsafe(faulty.get())).As<TeamRow>();
+  EXPECT_FALSE(row->IsFull());
+  EXPECT_EQ(row->FindFreeIndex(), 0);
 }
 
 TEST_F(TeamRules, OnlySomeListsLetPlayersChangeSides) {
