@@ -67,9 +67,7 @@ bool MayLookDifferent(const std::string& line) {
       {"/Fog", "likewise: on the mini-map"},
       {"/OwnHealth", "likewise"},
       {"/PlanePoint", "likewise: the airship is only passing"},
-      {"/ShopBtn", "likewise: the counters close"},
       {"MapImage/Supply", "likewise: a broken supply box comes back"},
-      {"/CharacterSkillBtn/SkillBtn", "likewise: anger grows"},
       {"/SafeLine", "likewise: the next circle is a smaller one, and he may be outside of it"},
       {"/WeaponPoint", "likewise: a weapon that has lain there for long is taken away"},
       {"/AngerSlider", "likewise"},
@@ -80,6 +78,7 @@ bool MayLookDifferent(const std::string& line) {
       {"/AttachSlot/Gems/", "likewise: a new gem comes to whoever stands beside it"},
       {"/MainNode/Name", "likewise: names that would lie upon others are hidden"},
       {"/Blink", "blinks"},
+      {"/Speech", "passes"},
       {"/MsgList", "the player has opened it"},
       {"/RichestPoint", "comes with the next action of anybody"},
       {"Tab/RedObj", "the player has seen what was new"},
@@ -105,20 +104,22 @@ class AgreementInMatch : public WildMatch, public testing::WithParamInterface<in
     HeroOnServer().EndAction(MyActionType::Halt);
     Wait(5);
   }
-  // What shows of somebody on the player's screen: where he is, what he has become, holds or hides in.
+  // What shows of somebody on the player's screen: where he is, what he has become, has, holds or hides in.
   struct State {
-    int32_t id, level;
+    int32_t id, level, itemsInBag;
     Vector3 place;
     std::multiset<MyActionType> actions;
     bool operator==(const State& other) const {
-      return std::tie(id, level, actions) == std::tie(other.id, other.level, other.actions) &&
+      return std::tie(id, level, itemsInBag, actions) ==
+                 std::tie(other.id, other.level, other.itemsInBag, other.actions) &&
              sim::Distance(place, other.place) <= 1;
     }
   };
   std::vector<State> StatesOfAll() {
     std::vector<State> states;
     for (auto* fighter : Mine().fighters) {
-      auto& state = states.emplace_back(fighter->Id(), fighter->self.Level, fighter->Pos());
+      if (fighter->info.IsVehicle && !fighter->info.RideInfo.CanRide) continue;  // It always drives about.
+      auto& state = states.emplace_back(fighter->Id(), fighter->self.Level, fighter->self.Bag.Count(), fighter->Pos());
       for (auto& action : fighter->self.ActionHandler->Actions) state.actions.insert(action->ActionType);
     }
     return states;
@@ -153,11 +154,11 @@ TEST_P(AgreementInMatch, OfTheScreenWithANewOne) {
   LiveFor(20);
   if (!games.MatchOf(Me().Id) || Mine().phase != sim::Match::Phase::Playing) GTEST_SKIP() << "it is over";
   Mine().peace = true;
-  auto allLive = [&] { return std::ranges::all_of(Mine().fighters, &sim::Fighter::Alive); };
-  if (!WaitUntil([&] { return IsInTouch() && Hero() && allLive(); }, 30)) GTEST_SKIP() << "somebody is out";
+  if (!WaitUntil([&] { return IsInTouch() && Hero() && HeroOnServer().Alive(); }, 30)) GTEST_SKIP() << "he is out";
   StopRobots();
   Wait(14);  // The statuses run out.
   if (!IsInTouch()) GTEST_SKIP() << "it is over";
+  HeroOnServer().FillAnger();                                     // It would grow while he is away.
   for (auto* fighter : Mine().fighters) fighter->AnnouncePose();  // Some have rolled a little further on the screen.
   if (FindVisible("StoreMenu/CloseBtn")) Click("StoreMenu/CloseBtn");  // The player has opened it.
   WindowManager::Instance()->CloseAll();                               // Likewise, as the choice of another hero.
