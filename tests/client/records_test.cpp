@@ -40,8 +40,11 @@ Json Sample(const ValueType& type, int depth) {
     case ValueKind::List:
     case ValueKind::Set:
       return Json::Array{Sample(*type.item, depth + 1)};
-    case ValueKind::Map:
-      return Json::Object{{type.key->kind == ValueKind::Text ? "key" : "7", Sample(*type.item, depth + 1)}};
+    case ValueKind::Map: {
+      Json item = Sample(*type.item, depth + 1);
+      if (item.IsNull()) return Json::Object();  // A team's row drops seats without a player.
+      return Json::Object{{type.key->kind == ValueKind::Text ? "key" : "7", item}};
+    }
     case ValueKind::Record: {
       if (depth > 3 || (type.declaredClass->polymorphic && type.declaredClass->typeCode == 0))
         return {};  // a base that doesn't travel itself
