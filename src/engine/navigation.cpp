@@ -183,8 +183,9 @@ Vector3 NavMesh::Move(Vector3 from, Vector3 step, uint32_t mask) const {
     int count = 0;
     myData->query.moveAlongSurface(spot.polygon, &spot.position.x, &wanted.x, &myData->filter, &reached.x, passed,
                                    &count, std::size(passed));
-    // A point exactly between two polygons can count as outside of both, as numbers are rounded. The library then
-    // returns the nearest wall, which may be far away. Only then the agent would be further from the point than before.
+    // As numbers are rounded, a point exactly between two polygons can count as outside of both. The library then moves
+    // the agent to the nearest wall, which may be far away. We know this case by its result: the agent would end up
+    // further from the point than it stood before. It is put on the point instead.
     constexpr float kRounding = 0.001f;  // units
     if (FlatDistance(reached, wanted) > FlatDistance(spot.position, wanted) + kRounding) {
       if (auto there = myData->StraightBelowOrAbove(wanted, mask); there.polygon) spot = there;

@@ -104,7 +104,7 @@ class AgreementInMatch : public WildMatch, public testing::WithParamInterface<in
     HeroOnServer().EndAction(MyActionType::Halt);
     Wait(5);
   }
-  // What shows of somebody on the player's screen: where he is, what he has become, has, holds or hides in.
+  // What the player's screen shows of a fighter. The actions also tell what it holds, rides or hides in.
   struct State {
     int32_t id, level, itemsInBag;
     Vector3 place;

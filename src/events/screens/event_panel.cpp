@@ -93,8 +93,8 @@ void CelebrationTotalPanel::Created() {
   });
 }
 
-// The window may also come back from below another one, and then nobody else calls Init. What the player did there may
-// have ended an event: the one for the first payment is over once he has paid in the shop.
+// Whoever opens the window calls Init. But it may also come back from below another one, and what the player did there
+// may have ended an event: the one for the first payment is over once he has paid in the shop.
 void CelebrationTotalPanel::Enabled() {
   bool isNewWindow = myCelPageBtns.empty() && myNoticePageBtns.empty();
   if (!isNewWindow) Init(myIsNotice);
