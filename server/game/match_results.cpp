@@ -118,11 +118,16 @@ void Match::CountPlayerKill(Fighter& killer, const Fighter& dead) {
 
 // ---- results
 
-// How much a player has done for his side. Helping with a kill counts less than the kill itself. `Assistant` counts the
-// passes that have led to goals, and Mode::Deeds what else counts like a kill.
-static float ContributionOf(const Match& match, const Seat& seat) {
-  auto& data = *seat.data;
-  return Formula::CalcKdaKill(data.KillCount + match.mode->Deeds(seat), data.HelpCount + data.Assistant);
+// What counts as a kill, as a help and as a death in a player's mark.
+static int32_t KillsOf(const Match& match, const Seat& seat) {
+  return seat.data->KillCount + match.mode->Deeds(seat) + match.mode->BalancedDeeds(seat);
+}
+static int32_t HelpsOf(const Match& match, const Seat& seat) {
+  int32_t passesForGoals = seat.data->Assistant;
+  return seat.data->HelpCount + passesForGoals + match.mode->BalancedDeeds(seat);
+}
+static int32_t DeathsOf(const Match& match, const Seat& seat) {
+  return seat.data->DieCount + match.mode->BalancedDeeds(seat);
 }
 
 // A player's mark compares what he has done with the average and with the best player. Players who have got their
@@ -132,8 +137,9 @@ static void UpdateGameScores(Match& match) {
   float bestContribution = 1;
   int32_t livingPlayers = 0;
   for (auto& seat : match.seats) {
-    killSum += seat.data->KillCount + match.mode->Deeds(seat);
-    bestContribution = std::max(bestContribution, ContributionOf(match, seat));
+    killSum += KillsOf(match, seat);
+    // Helping with a kill counts less than the kill itself.
+    bestContribution = std::max(bestContribution, Formula::CalcKdaKill(KillsOf(match, seat), HelpsOf(match, seat)));
     if (seat.fighter && seat.fighter->Alive()) ++livingPlayers;
   }
   auto seatCount = static_cast<int32_t>(match.seats.size());
@@ -147,8 +153,8 @@ static void UpdateGameScores(Match& match) {
   for (auto& seat : match.seats) {
     if (seat.hasFinished) continue;
     auto& data = *seat.data;
-    data.GameScore = Formula::CALC_KDA(data.KillCount + match.mode->Deeds(seat), data.HelpCount + data.Assistant,
-                                       data.DieCount, data.KillFriendCount, averageKills, mostKills);
+    data.GameScore = Formula::CALC_KDA(KillsOf(match, seat), HelpsOf(match, seat), DeathsOf(match, seat),
+                                       data.KillFriendCount, averageKills, mostKills);
   }
 }
 

@@ -212,6 +212,23 @@ TEST_F(Outcome, TheBestAgainstABossIsWhoHasStruckItMost) {
   }
 }
 
+TEST_F(Outcome, WhoStrikesABossAsMuchAsTheOthersHasAnAverageMark) {
+  ASSERT_TRUE(EnterLobby());
+  auto& match = BeginWithoutClients(kBossMatch);
+  auto& boss = **std::ranges::find(match.fighters, sim::Fighter::kMonsterFaction, &sim::Fighter::Faction);
+  for (auto& seat : match.seats) {
+    seat.damageToBoss = boss.self.GetProp(PropType::MaxHp) / 3;
+    seat.data->KillCount = seat.data->HelpCount = 3;
+    seat.data->DieCount = 1;
+  }
+  match.Finish(0);
+  constexpr int32_t kAverage = 60;  // of 120
+  for (auto& seat : match.seats) {
+    EXPECT_GE(seat.data->GameScore, kAverage);
+    EXPECT_LT(seat.data->GameScore, kAverage + 10);
+  }
+}
+
 TEST_F(Outcome, GemsAndBlowsAgainstABossCountForThePoints) {
   ASSERT_TRUE(EnterLobby());
   auto expectBest = [](sim::Match& match, sim::Seat& best) {
