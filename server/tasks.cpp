@@ -40,18 +40,19 @@ static DateTime StartOfWeek(const TaskInfo& task, const Player& player) {
   return SeasonManager::GetSeasonInfo(player.Season)->StartTime.AddDays(7 * (task.Week - 1));
 }
 
-void TaskService::Add(Player& player, const TaskInfo& info, TaskState state) {
-  if (FindTask(player, &TaskData::TaskClassId, info.Id)) return;
+Ref<TaskData> TaskService::Add(Player& player, const TaskInfo& info, TaskState state) {
+  if (auto task = FindTask(player, &TaskData::TaskClassId, info.Id)) return task;
   auto task = TaskManager::NewTaskData(info.Id);
   task->TaskState = state;
   player.AddTask(task, /*addToDailyExclude=*/false);
+  return task;
 }
 
 // Gives the player this task of the table, and returns it. One that he has already stays as it is.
 Ref<TaskData> TaskService::Assign(Player& player, int32_t taskClassId) {
-  Add(player, *TaskManager::GetTaskInfo(taskClassId));
+  auto task = Add(player, *TaskManager::GetTaskInfo(taskClassId));
   SendTasks(player);
-  return FindTask(player, &TaskData::TaskClassId, taskClassId);
+  return task;
 }
 
 // Adds one of the daily tasks that the player doesn't have. False when there is none for him.
@@ -99,8 +100,8 @@ bool TaskService::AddDueDailies(Player& player) {
   return hasAdded;
 }
 
-// Tasks that the player has already stay as they are. This runs at each connect, so that he also gets new ones of the
-// table.
+// This runs at each connect, so that the player also gets new tasks of the table. Those that he has already stay as
+// they are, unless they have expired too early.
 void TaskService::AddSeasonTasks(Player& player) {
   int32_t lastWeek = TaskManager::GetSeasonMaxWeek(player.Season);
   for (auto& [id, info] : TaskManager::GetTaskDictForType(TaskType::BattleWeekly)) {
@@ -110,7 +111,9 @@ void TaskService::AddSeasonTasks(Player& player) {
     // for all of them at once, and the first that he finishes would lie many pages back. The tasks of the last week
     // stay open until the season ends, which can be some days later.
     bool isOver = info->Week < lastWeek && StartOfWeek(*info, player).AddDays(7) <= DateTime::Now();
-    Add(player, *info, isOver ? TaskState::Expired : TaskState::Working);
+    auto task = Add(player, *info, isOver ? TaskState::Expired : TaskState::Working);
+    // He got the task while the computer's clock was ahead.
+    if (!isOver && task->TaskState == TaskState::Expired) task->TaskState = TaskState::Working;
   }
   for (auto& [id, info] : TaskManager::GetTaskDictForType(TaskType::Title)) Add(player, *info);
 }

@@ -38,8 +38,8 @@ class TaskService : public Service {
 
  private:
   void AfterMatch(PlayerResult& result);
-  // A task that the player has already stays as it is.
-  void Add(Player& player, const TaskInfo& info, TaskState state = TaskState::Working);
+  // Returns the player's task. One that he has already stays as it is.
+  Ref<TaskData> Add(Player& player, const TaskInfo& info, TaskState state = TaskState::Working);
   bool AddDaily(Player& player);
   void AddSeasonTasks(Player& player);
   void SendCompletedTasks(const Player& player);

@@ -42,6 +42,15 @@ TEST_F(Progressing, WhoComesInTheMiddleOfASeasonBeginsWithThatWeeksTasks) {
     EXPECT_EQ(task->TaskState == TaskState::Expired, task->Info()->Week < presentWeek) << task->Info()->Week;
 }
 
+TEST_F(Progressing, AWeekThatOnlyAWrongClockHasEndedIsOpenAgain) {
+  constexpr int32_t kPresentWeek = 2;
+  clock.Set(SeasonManager::GetPlayerSeason().StartTime.AddDays(8));  // long before the account was made
+  Restart();
+  ASSERT_TRUE(EnterLobby());
+  for (auto& task : TaskManager::TasksOf(Me(), TaskType::BattleWeekly))
+    EXPECT_EQ(task->TaskState == TaskState::Expired, task->Info()->Week < kPresentWeek) << task->Info()->Week;
+}
+
 TEST_F(Progressing, ThePassCallsUntilItsRewardsWereSeen) {
   for (auto* button : {"TasksBtn", "BattlePassBtn"}) {
     EXPECT_TRUE(FindVisible("BattlePassBtn/Mark")) << button;
