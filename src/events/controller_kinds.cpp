@@ -168,7 +168,8 @@ class CelebrationReturnSignInController : public CelebrationSignInOldController 
   COMPONENT(CelebrationReturnSignInController, CelebrationSignInOldController)
 };
 
-// The inherited function asks for the days of the ordinary sign-in, which must be open as well.
+// The inherited function looks for claimed days, too, but where the ordinary sign-in keeps them. This event has none
+// there, so that function only tells whether it runs.
 bool CelebrationReturnSignInController::ShouldShowPanel(DateTime now) {
   return Me().IsInReturnActivity() && CelebrationSignInOldController::ShouldShowPanel(now) && NewDays(now).IsOpen();
 }
