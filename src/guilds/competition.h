@@ -6,7 +6,7 @@
 #include "core/table.h"
 #include "engine/world.h"
 #include "guilds/records.h"
-#include "ui/texts/ui_texts.h"
+#include "ui/texts/time_span.h"
 
 struct CompetitionInfo {
   int32_t Id = 0;

@@ -4,16 +4,6 @@ REGISTER_COMPONENT(EffectRangeAdjuster)
 REGISTER_COMPONENT(SpeedScaledObj)
 REGISTER_COMPONENT(ParticleNumberSetter)
 
-void ParticleUtils::ParticleScalePrepare(Node& node) {
-  for (auto* particles : node.GetAll<ParticleSystem>(/*includeInactive=*/true))
-    particles->scaling = ParticleScaling::Hierarchy;
-}
-
-void ParticleUtils::ScaleParticleDistance(Node& node, float scale) {
-  for (auto* particles : node.GetAll<ParticleSystem>(/*includeInactive=*/true))
-    particles->lifetime = particles->lifetime * scale;
-}
-
 void EffectRangeAdjuster::Created() { myCurRange = myDefRange; }
 
 // Stretches the effect from the range that it has now to this one: x is how wide it is, z how far it reaches.

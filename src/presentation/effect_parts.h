@@ -4,13 +4,6 @@
 #include "core/containers.h"
 #include "engine/particles.h"
 
-// The particles of a node and of all below it.
-struct ParticleUtils {
-  static void ParticleScalePrepare(Node& node);  // particles then scale with their parents
-  // Makes particles fly `scale` times as far, by letting them live longer.
-  static void ScaleParticleDistance(Node& node, float scale);
-};
-
 // A component that places its node anew each frame, and takes a further scale into account.
 struct IAdditionalScale {
   Vector3 myAddistionScale{1, 1, 1};

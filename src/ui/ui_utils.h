@@ -1,28 +1,31 @@
 #pragma once
-// What screens do with nodes. Lists first: a list shows one row for each item, all of them copies of a hidden one.
+// What screens do with nodes and texts. Lists first: a list shows one row for each item, all of them copies of a hidden
+// one.
 //
 //   UIUtils::FillList(*myMailItem, mails, [](MailItem& row, const Ref<Mail>& mail) { row.Init(mail); });
 //   UIUtils::FillList(*myLine, texts, [](Node& row, const Text& text) { row.Get<Label>()->text = text; });
 
 #include "core/callback.h"
-#include "core/containers.h"
+#include "core/format.h"
 #include "engine/node.h"
 #include "engine/ui/layout.h"
 #include "ui/lists/child_list_ui.h"
-#include "ui/texts/ui_texts.h"
+#include "ui/texts/time_span.h"
 
 class Button;
 class GridGroup;
+class Label;
 class Picture;
 class RawImage;
 struct Sprite;
+struct TextStyle;
 enum class PlayerItemType : int32_t;
 
 // The point of a rectangle that stays where it is.
 ENUM(SizeAnchor, Center, TopLeft, TopCenter, TopRight, LeftCenter, RightCenter, BottomLeft, BottomCenter, BottomRight,
      Custom)
 
-struct UIUtils : UITexts {
+struct UIUtils {
   // ---- nodes
   // A copy in the middle of its parent, in its own size; with `resize` in that of the parent.
   static Node* Instantiate(const Node& shape, Node& parent, bool resize = false);
@@ -114,6 +117,35 @@ struct UIUtils : UITexts {
   // The place of a user interface over a point of the world, as the main camera sees it.
   static Vector3 WorldToUIPos(Vector3 wPos);
 
+  // ---- sizes of texts that aren't laid out yet; tags don't count, and lines end only where the text says so
+  static Vector2 CalculatePrintedSize(const Label& text);
+  static Vector2 CalculatePrintedSize(std::string_view text, float finalLineHeight, float finalSpacingX,
+                                      const TextStyle& style);
+  static float GetGlyphWidth(char32_t ch, const TextStyle& style);  // up to the next letter; 0 when no font has it
+  static Text StripSymbols(std::string_view text);                  // the text without its tags
+
+  // ---- tags, for labels with markup; a colour is six hexadecimal digits
+  static Text BorderText(std::string_view text);
+  static Text EncodeColor(Color c);
+  static Text ColorPre(std::string_view color);
+  static Text ColorPre(Color c);
+  static Text ColorPost() { return "</color>"; }
+  static Text ColorText(std::string_view color, std::string_view text);
+  static Text ColorText(Color c, std::string_view text);
+  static uint32_t ColorToInt(Color c);  // red in the highest byte, then green, blue and alpha
+  static Text DecimalToHex(uint32_t num);
+
+  // ---- times and lists
+  static TimeSpan SecondToSpan(double sec);
+  // The hours and minutes of `span`, each with the word for it.
+  static Text SpanToString(TimeSpan span, std::string_view hour, std::string_view minute);
+  static Text DayToString(int32_t day);  // the name of a day of the week; 0 is Sunday
+  static Text DayListToString(const List<int32_t>& list, std::string_view link);
+  template <class T>
+  static Text ListToString(const List<T>& list, std::string_view link) {
+    return Join(list, link, [](const T& item) { return ToText(item); });
+  }
+
  private:
   // Hands out the children of a list one after the other.
   class Rows {
@@ -127,4 +159,10 @@ struct UIUtils : UITexts {
     size_t myNext = 0;
   };
   static void Wrap(Node& outer, Node& inner, SizeAnchor align, const Margins& frame, bool width, bool height);
+  template <class T, class F>
+  static Text Join(const List<T>& list, std::string_view link, F toText) {
+    Text joined = Empty;
+    for (size_t i = 0; i < list.size(); ++i) joined += (i > 0 ? std::string(link) : "") + toText(list[i]);
+    return joined;
+  }
 };

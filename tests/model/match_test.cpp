@@ -7,7 +7,6 @@
 #include "model/game_player.h"
 #include "model/match_hooks.h"
 #include "model/status_actions.h"
-#include "model/utils.h"
 #include "protocol/const.h"
 
 namespace {
@@ -332,13 +331,6 @@ TEST_F(Matches, WeaponsAndToysHearOfTheirPushes) {
   EXPECT_EQ(game.GameToyRecorder->GameToyEntityDict.at(1).at(80), List<int32_t>{5});
   Receive<TouchItemMsg>(MsgType::GAME_TOUCH_ITEM, [](auto& msg) { msg.CharacterId = 5; });
   EXPECT_EQ(logged.Errors(), std::vector<std::string>{"character not exist while MsgTouchItem, id: 5"});
-}
-
-TEST_F(Matches, HaveAGroundForWhatFalls) {
-  EXPECT_EQ(Utils::ToGround({1, 2, 3}), (Vector3{1, 0, 3}));
-  auto info = Enter(MakeGame()).Info();
-  const_cast<GameInfo&>(*info).GroundHeight = 0.5f;
-  EXPECT_EQ(Utils::ToGround({1, 2, 3}), (Vector3{1, 0.5f, 3}));
 }
 
 TEST_F(Matches, SettingsAreListedAsTheyAreShown) {

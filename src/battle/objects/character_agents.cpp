@@ -8,8 +8,8 @@
 #include "engine/register_component.h"
 #include "engine/renderer.h"
 #include "engine/spring_bone.h"
-#include "model/utils.h"
 #include "presentation/bone_parts.h"
+#include "presentation/utils.h"
 #include "settings/setting_manager.h"
 
 REGISTER_COMPONENT(EquipAgent)

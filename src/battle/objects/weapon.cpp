@@ -11,7 +11,7 @@
 #include "engine/register_component.h"
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
-#include "model/utils.h"
+#include "presentation/utils.h"
 #include "presentation/visible_judger.h"
 #include "ui/parts.h"
 

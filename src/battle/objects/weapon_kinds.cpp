@@ -10,9 +10,9 @@
 #include "engine/renderer.h"
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
-#include "model/utils.h"
 #include "presentation/bone_parts.h"
 #include "presentation/follow_camera.h"
+#include "presentation/utils.h"
 
 [[maybe_unused]] static const bool sRegistered =
     RegisterClasses<WeaponNormal, WeaponCombo, WeaponCharge, WeaponSyringe, WeaponCatch, WeaponWithBullet, WeaponGun,

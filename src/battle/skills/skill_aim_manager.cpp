@@ -9,8 +9,8 @@
 #include "battle_ui/hud/game_ui_base.h"
 #include "model/moving_entities.h"
 #include "model/skill_info.h"
-#include "model/utils.h"
 #include "net/local_event_manager.h"
+#include "presentation/utils.h"
 
 class SkillAimManager : public GameUIBase {
  public:

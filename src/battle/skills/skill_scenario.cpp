@@ -10,7 +10,7 @@
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
 #include "model/moving_entities.h"
-#include "model/utils.h"
+#include "presentation/utils.h"
 
 REGISTER_COMPONENT(SkillScenario)
 REGISTER_COMPONENT(SkillPart)

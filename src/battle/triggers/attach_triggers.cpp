@@ -14,8 +14,8 @@
 #include "engine/layers.h"
 #include "engine/navigation.h"
 #include "model/moving_entities.h"
-#include "model/utils.h"
 #include "presentation/effect_parts.h"
+#include "presentation/utils.h"
 
 static constexpr Vector3 kOne{1, 1, 1};
 
@@ -280,7 +280,7 @@ void AttachObjectTrigger::CreateCommonObject() {
   auto gun = TriggerKit::ParentGunSkill(*this);
   float width = gun && (myUseGunBulletSizeScale || myUseGunBulletWidthScale) ? gun->GunBulletSizeScale : 1;
   object->SetLocalScale({width, width, myUseGunBulletSizeScale ? width : 1});
-  if (myParticleScale) ParticleUtils::ParticleScalePrepare(*object);  // The particles grow and shrink with the object.
+  if (myParticleScale) Utils::ParticleScalePrepare(*object);  // The particles grow and shrink with the object.
   run.rangeAdjuster = object->GetBelow<EffectRangeAdjuster>();
 }
 
@@ -301,7 +301,7 @@ void AttachObjectTrigger::CreateObject() {
   if (!run.visible) OnParentVisible(false);
   if (run.grassState != GrassState::Show) OnParentFade(run.grassState);
   if (auto gun = TriggerKit::ParentGunSkill(*this); gun && myUseGunDistanceScale)
-    ParticleUtils::ScaleParticleDistance(object, gun->GunDistanceScale);
+    Utils::ScaleParticleDistance(object, gun->GunDistanceScale);
   Info().OnSpeedScaleChanged.Add(this, [this](TriggerInfo&) { UpdateSpeed(); });
   if (SpeedScale() != 1) UpdateSpeed();
 

@@ -16,7 +16,7 @@
 #include "core/random_utils.h"
 #include "engine/navigation.h"
 #include "model/moving_entities.h"
-#include "model/utils.h"
+#include "presentation/utils.h"
 #include "protocol/const.h"
 
 namespace {

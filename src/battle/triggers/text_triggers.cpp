@@ -13,7 +13,7 @@
 #include "engine/seconds_passed.h"
 #include "model/character_actions.h"
 #include "model/moving_entities.h"
-#include "presentation/effect_parts.h"
+#include "presentation/utils.h"
 #include "ui/texts/value_texts.h"
 
 // Shows one of its own children until the effect ends.
@@ -39,7 +39,7 @@ void DisplayTrigger::OnTriggerReset() {
 void DisplayTrigger::Show(const Weak<Node>& prefab) {
   myObject = TriggerKit::CreateShownCopy(prefab, node);
   if (!myObject) return;
-  ParticleUtils::ParticleScalePrepare(*myObject);
+  Utils::ParticleScalePrepare(*myObject);
   myObject->SetActive(myIsVisible);  // The message may have come before the object was there.
 }
 

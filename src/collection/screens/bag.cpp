@@ -6,7 +6,7 @@
 #include "collection/screens/item_parts.h"
 #include "collection/screens/item_views.h"
 #include "engine/ui/scroll_view.h"
-#include "model/utils.h"
+#include "presentation/utils.h"
 #include "ui/controls/toggles.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/lists/scroll_grid.h"

@@ -2,7 +2,7 @@
 
 #include "account/me.h"
 #include "collection/screens/item_views.h"
-#include "model/utils.h"
+#include "presentation/utils.h"
 #include "ui/dialogs/prompts.h"
 
 Text ItemParts::NameInSentence(PlayerItemType currency) {

@@ -7,6 +7,7 @@
 #include "engine/ui/node_rect.h"
 #include "ui/texts/picture_text.h"
 #include "ui/texts/ugui_text.h"
+#include "ui/ui_utils.h"
 
 REGISTER_COMPONENT(FreeSizeBase)
 REGISTER_COMPONENT(FreeSizeRow)
@@ -184,7 +185,7 @@ void FitText(SizeFitter& fitter, float printed, float minWidth, float maxWidth) 
 }
 
 void FreeSizeText::ResizeImpl() {
-  FitText(*myFilter, UITexts::CalculatePrintedSize(*myText).x, myMinWidth, myMaxWidth);
+  FitText(*myFilter, UIUtils::CalculatePrintedSize(*myText).x, myMinWidth, myMaxWidth);
 }
 
 void FreeSizeTextWrap::ResizeImpl() {

@@ -1,5 +1,6 @@
 #pragma once
-#include "ui/texts/ui_texts.h"
+#include "core/containers.h"
+#include "ui/texts/time_span.h"
 
 // Lengths of time as short texts.
 struct TimeFormatUtil {

@@ -1,7 +1,11 @@
 #pragma once
-#include "ui/texts/ui_texts.h"
+#include "core/containers.h"
+#include "core/vector.h"
 
-// The measures of UITexts by the drawn shapes of the characters, and one by the layout itself.
+class Label;
+struct TextStyle;
+
+// The measures of UIUtils by the drawn shapes of the characters, and one by the layout itself.
 struct UGUIText {
   static Vector2 CalculatePrintedSize(const Label& text);
   static Vector2 CalculatePrintedSize(std::string_view text, float finalLineHeight, float finalSpacingX,

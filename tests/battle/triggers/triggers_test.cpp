@@ -12,6 +12,7 @@
 #include "model/status_actions.h"
 #include "presentation/audio_mixer.h"
 #include "presentation/effect_parts.h"
+#include "presentation/utils.h"
 #include "support/bare_match.h"
 
 namespace {
@@ -281,6 +282,14 @@ TEST_F(Effects, AnEmoteThatFollowsAnotherGoesOnUntilItIsEnded) {
 }
 
 // ---- places
+
+TEST_F(Effects, TheMatchTellsHowHighItsGroundLies) {
+  auto& height = const_cast<GameInfo&>(*BareMatch::MainGame().Info()).GroundHeight;
+  EXPECT_EQ(Utils::ToGround({1, 2, 3}), (Vector3{1, 0, 3}));
+  height = 0.5f;
+  EXPECT_EQ(Utils::ToGround({1, 2, 3}), (Vector3{1, 0.5f, 3}));
+  height = 0;
+}
 
 TEST_F(Effects, PlacesAreFoundByTheirWords) {
   auto& trigger =

@@ -1,4 +1,4 @@
-#include "model/utils.h"
+#include "presentation/utils.h"
 
 #include <gtest/gtest.h>
 

@@ -1,10 +1,13 @@
 #pragma once
-// The ground of the match, the time left of a thing as a text, and maps that are authored as two lists.
+// The ground of the match, the time left of a thing as a text, maps that are authored as two lists, and the particles
+// of effects.
 
 #include "core/containers.h"
 #include "core/date_time.h"
 #include "core/numbers.h"
 #include "core/vector.h"
+
+class Node;
 
 struct Utils {
   static float GroundHeight();  // of the present match; 0 without one
@@ -30,6 +33,11 @@ struct Utils {
     Sort(keys);
     for (auto& key : keys) values.push_back(map.at(key));
   }
+
+  // ---- the particles of a node and of all below it
+  static void ParticleScalePrepare(Node& node);  // particles then scale with their parents
+  // Makes particles fly `scale` times as far, by letting them live longer.
+  static void ScaleParticleDistance(Node& node, float scale);
 
  private:
   // False for an absent text or container and for a null reference. Other values, as numbers, are always there.

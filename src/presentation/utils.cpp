@@ -1,6 +1,7 @@
-#include "model/utils.h"
+#include "presentation/utils.h"
 
 #include "core/language_manager.h"
+#include "engine/particles.h"
 #include "model/game.h"
 #include "model/game_info.h"
 #include "net/me_session.h"
@@ -8,6 +9,16 @@
 float Utils::GroundHeight() {
   auto& game = MeSession::MainGame();
   return game ? game->Info()->GroundHeight : 0;
+}
+
+void Utils::ParticleScalePrepare(Node& node) {
+  for (auto* particles : node.GetAll<ParticleSystem>(/*includeInactive=*/true))
+    particles->scaling = ParticleScaling::Hierarchy;
+}
+
+void Utils::ScaleParticleDistance(Node& node, float scale) {
+  for (auto* particles : node.GetAll<ParticleSystem>(/*includeInactive=*/true))
+    particles->lifetime = particles->lifetime * scale;
 }
 
 Text Utils::ExpireTimeToString(DateTime expire, DateTime now) {
