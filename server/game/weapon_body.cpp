@@ -328,6 +328,8 @@ void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, 
 
     LieAt(pose.pos);
     EndAction(flight->Cookie, /*broken=*/false, EndInfoHere());
+    // Near the end of its way, clients may have let it land there before they hear that it has struck.
+    if (!pose.over) AnnouncePose();
     bool bounces = hit && !pierces && std::ssize(struck) <= Formula::THROW_REBOUND_COUNT(Props());
     auto* next = bounces ? NextFoe(thrower, struck, length) : nullptr;
     bool breaks = !IsBall() && (self.Quality <= 0 || IsSpent());
@@ -389,10 +391,12 @@ void WeaponBody::LeavePortal(const Ref<WeaponFlyActionEntity>& flight, Vector3 e
   flight->StartPos = {exit.x, flight->StartPos.y, exit.z};  // The weapon flies on at the same height.
   flight->RelativeStartTime = match.Now();                  // from which the seconds of its onStep count
   Place(exit);
-  ShowAction(Filled<TransferActionEntity>([&](auto& it) {
-    it.Pos = exit;
-    it.ActionList = {flight};  // Clients go on with this record of the flight.
-  }));
+  StartAction<TransferActionEntity>(
+      [&](auto& it) {
+        it.Pos = exit;
+        it.ActionList = {flight};  // Clients go on with this record of the flight.
+      },
+      /*seconds=*/0);
 }
 
 // How much of its quality a throw costs. A kit can spread the cost of one throw over several.

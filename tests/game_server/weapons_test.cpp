@@ -1,5 +1,6 @@
 // What weapons and their kits do in a running match, in numbers that the tables give.
 
+#include "battle/actions/action_kit.h"
 #include "battle/control/command_requests.h"
 #include "battle/objects/weapon_kinds.h"
 #include "collection/view_props.h"
@@ -437,6 +438,16 @@ TEST_F(Weapons, WhoHoldsOutHisEmptyHandsCatchesWhatFliesAtHim) {
   }
 }
 
+TEST_F(Weapons, WhatStrikesNearTheEndOfItsWayIsSeenWhereItLies) {
+  server.gameDelayMs = 200;
+  Arm(kHammer, 7);
+  auto& hammer = *me->weapon;
+  me->ThrowOrPickUp(aim);
+  Wait(2);
+  EXPECT_GT(Lost(*foe), 0);
+  EXPECT_LT(Vector3::Distance(GameObjectManager::Find(hammer.Id())->node->Position(), hammer.Pos()), 0.1f);
+}
+
 TEST_F(Weapons, WhoWearsAnotherBodyThrowsHisWeaponAllTheSame) {
   constexpr int32_t kSurpriseBox = 570;
   for (bool changesFirst : {true, false}) {
@@ -500,7 +511,9 @@ TEST_F(Weapons, WhatFliesComesOutOfAPortal) {
     if (weapon == kHammer) {
       auto& arm = *Mine().All<sim::WeaponBody>()[0];
       EXPECT_GT(arm.Pos().x, 12);
-      EXPECT_LT(sim::Distance(GameObjectManager::Find(arm.Id())->node->Position(), arm.Pos()), 0.3f);
+      auto* object = FindObject<Weapon>(arm.Id());
+      EXPECT_LT(sim::Distance(object->node->Position(), arm.Pos()), 0.3f);
+      EXPECT_TRUE(object->myActionAgent->Actions().empty());
     }
     Mine().Remove(portal);
   }

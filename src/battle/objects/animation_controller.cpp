@@ -207,7 +207,9 @@ static void RequirePose(const Animator& animator, const Text& postfix) {
   static std::set<std::pair<const void*, std::string>> checked;
   Text run = "run_" + postfix;
   if (!animator.table || !checked.emplace(animator.table.get(), postfix).second) return;
-  if (!animator.HasState(run)) LogUtils::Error("the animator of {} has no state {}", animator.node->name, run);
+  bool canRun = animator.HasState("run");  // A castle can't.
+  if (canRun && !animator.HasState(run))
+    LogUtils::Error("the animator of {} has no state {}", animator.node->name, run);
 }
 
 // Takes a pose: what is added to the names of animations, and the number by which the animator knows the pose.
