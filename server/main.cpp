@@ -40,6 +40,7 @@ int main(int count, char** words) try {
   std::signal(SIGINT, [](int) { sHasEnded = 1; });
   std::signal(SIGTERM, [](int) { sHasEnded = 1; });
   std::signal(SIGXFSZ, SIG_IGN);  // A file that may not grow any more is an error like a full disk.
+  LogCrashes();
 
   KeyValueStore::Open({});  // in memory only, as the file belongs to the client
   RegisterAllRecords();

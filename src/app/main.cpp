@@ -51,6 +51,7 @@ int main(int count, char** words) try {
     return 0;
   }
   LogUtils::WriteToFile(Files::DataFolder() + "/log.txt");
+  LogCrashes();
   ChooseLanguage(options.language);
   CredentialStore::UseDesktopKeyring();
   return App::Run(options);

@@ -1,7 +1,10 @@
 #include "core/log.h"
 
+#include <execinfo.h>
 #include <fcntl.h>
+#include <unistd.h>
 
+#include <csignal>
 #include <cstdio>
 #include <memory>
 #include <mutex>
@@ -23,13 +26,46 @@ std::string TimeOfDay() {
   now = now.AddMilliseconds(now.LocalOffset());
   return fmt::format("{}.{:03}", now.ToString("HH:mm:ss"), now.TotalMilliseconds() % 1000);
 }
+
+// Logs the call stack, then lets the signal end the program as it would have done. The program may have been in the
+// midst of anything, so this takes no memory and no lock.
+void LogCrash(int signal) {
+  constexpr std::string_view kHeading =
+      "ERROR: a crash in these calls. \"addr2line -Cfpie FILE 0x12ab\" names the line of FILE(+0x12ab).\n";
+  constexpr int kNoFile = -1;  // Writing to it fails, and does nothing.
+  void* calls[64];
+  int count = backtrace(calls, std::size(calls));
+  for (int file : {STDERR_FILENO, sFile ? fileno(sFile) : kNoFile}) {
+    if (write(file, kHeading.data(), kHeading.size()) > 0) backtrace_symbols_fd(calls, count, file);
+  }
+  raise(signal);
+}
 }  // namespace
 
 void LogUtils::WriteToFile(const std::string& path) {
+  std::rename(path.c_str(), (path + ".old").c_str());
   int file = open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);  // 0600: for this user only
   if (file < 0) return Warn("the log can't be written to {}", path);
   std::lock_guard lock(sMutex);
   sFile = fdopen(file, "w");
+}
+
+void LogCrashes() {
+  void* call;
+  backtrace(&call, 1);  // The first use loads a library, which may be impossible in a crash.
+
+  static char stack[1 << 16];  // for LogCrash, as the main thread's own may be full
+  stack_t place{.ss_sp = stack, .ss_size = sizeof(stack)};
+  sigaltstack(&place, nullptr);
+
+  struct sigaction action{};
+  action.sa_handler = LogCrash;
+  action.sa_flags = SA_ONSTACK | SA_RESETHAND;  // The signal that LogCrash raises ends the program.
+  for (int signal : {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT}) {
+    struct sigaction before{};
+    sigaction(signal, nullptr, &before);
+    if (before.sa_handler == SIG_DFL) sigaction(signal, &action, nullptr);  // The sanitizers tell more by their own.
+  }
 }
 
 std::shared_ptr<void> LogUtils::Listen(Listener listener) {

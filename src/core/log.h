@@ -35,7 +35,8 @@ struct LogUtils {
     Format(LogType::Error, text, a, b...);
   }
 
-  // Everything that is logged after this is also written to the file, which begins empty. To be called once.
+  // Everything that is logged after this is also written to the file, which begins empty. One that stands there already
+  // is the log of the run before, and stays as "PATH.old". To be called once.
   static void WriteToFile(const std::string& path);
 
   // Sends a line to the servers' log. The layer that has a connection sets ServerLog.
@@ -54,6 +55,9 @@ struct LogUtils {
     WriteFormat(type, text, fmt::make_format_args(args...));
   }
 };
+
+// From now on a crash logs its call stack before it ends the program.
+void LogCrashes();
 
 // Runs a step whose failure must not stop what comes after it. What it throws is logged, and the result is then false.
 template <class F>
