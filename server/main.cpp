@@ -61,7 +61,8 @@ int main(int count, char** words) try {
   if (!isSet) LogUtils::Info("local server: the staff's password is {}", server.logins.StaffPassword);
   while (!sHasEnded) {
     server.Update();
-    std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    // While nobody is connected, nobody notices that the server looks less often for something to do.
+    std::this_thread::sleep_for(std::chrono::milliseconds(server.HasClients() ? 2 : 50));
   }
 } catch (const std::exception& error) {
   LogUtils::Error(error);

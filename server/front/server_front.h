@@ -48,6 +48,7 @@ class ServerFront {
   int Port() const { return myPlayerListener.Port(); }
   int GamePort() const { return myGameListener.Port(); }
   virtual void Update();
+  bool HasClients() const { return !myPlayerListener.Peers().empty() || !myGameListener.Peers().empty(); }
 
   using Link = std::shared_ptr<NetPeer>;
   // A request that is being answered.
