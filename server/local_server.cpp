@@ -309,8 +309,6 @@ void LocalServer::Load() {
       });
     });
   }
-  // What an earlier version has saved has no such password. By an empty one anybody could enter each account.
-  if (logins.StaffPassword.empty()) logins.StaffPassword = Logins::DrawStaffPassword();
   for (auto& [id, player] : myPlayers.All) {
     // `player` can only be read. `at` gives the record to change. Nothing on the screen follows this copy of it.
     myPlayers.All.at(id)->IsServerCopy = true;

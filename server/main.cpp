@@ -57,7 +57,7 @@ int main(int count, char** words) try {
   auto* staffPassword = std::getenv("ARENA_STAFF_PASSWORD");
   bool isSet = false;
   if (staffPassword && *staffPassword)
-    isSet = Guard([&] { server.logins.SetStaffPasswordOfRun(staffPassword); });  // logs why it can't be set
+    isSet = Guard([&] { server.logins.SetStaffPassword(staffPassword); });  // logs why it can't be set
   if (!isSet) LogUtils::Info("local server: the staff's password is {}", server.logins.StaffPassword);
   while (!sHasEnded) {
     server.Update();

@@ -256,23 +256,17 @@ int32_t Logins::ResetPassword(const Text& phone, const Text& password, const Tex
 
 // ---- the staff
 
-void Logins::SetStaffPasswordOfRun(const Text& password) {
+void Logins::SetStaffPassword(const Text& password) {
   if (password.size() < kStaffPasswordLength)
     throw AccessError(fmt::format("the staff's password needs {} characters", kStaffPasswordLength));
-  myStaffPasswordOfRun = password;
+  StaffPassword = password;
 }
 
-const Text& Logins::ValidStaffPassword() const {
-  return myStaffPasswordOfRun.empty() ? StaffPassword : myStaffPasswordOfRun;
-}
-
-bool Logins::IsStaffPassword(const Text& password) const {
-  return Same(EnctryptUtil::Md5(ValidStaffPassword()), password);
-}
+bool Logins::IsStaffPassword(const Text& password) const { return Same(EnctryptUtil::Md5(StaffPassword), password); }
 
 // Here the password comes as it was typed, elsewhere as a digest.
 int32_t Logins::LogInAsStaff(int32_t playerId, const Text& password) {
-  Require(Same(ValidStaffPassword(), password), ErrCode::AAA_PASSWORD_ERROR);
+  Require(Same(StaffPassword, password), ErrCode::AAA_PASSWORD_ERROR);
   bool exists = std::ranges::any_of(Players, [&](auto& entry) { return entry.second == playerId; });
   Require(exists && playerId != kEnded, ErrCode::AAA_ACCOUNT_NOT_EXIST);
   return playerId;

@@ -35,15 +35,15 @@ struct Logins {
   SavedMap<Text, int32_t> Players = Empty;        // player ids by the digest of an identity
   SavedMap<Text, Text> Passwords = Empty;         // the phones' passwords, by the digest of the same identity
   SavedMap<int32_t, List<Text>> Cookies = Empty;  // digests of each player's cookies, the newest last
-  // Drawn when the server first starts. It is too long to be guessed, so wrong guesses needn't be counted. Nobody can
-  // keep the staff out by them.
+  // Drawn anew with each start of the server, and never saved. It is too long to be guessed, so wrong guesses needn't
+  // be counted. Nobody can keep the staff out by them.
   static constexpr size_t kStaffPasswordLength = 12;
-  static Text DrawStaffPassword() { return DrawSecret().substr(0, kStaffPasswordLength); }
-  Text StaffPassword = DrawStaffPassword();
+  Text StaffPassword = DrawSecret().substr(0, kStaffPasswordLength);
+  [[no_unique_address]] GapMark Gap;  // the place in which earlier versions saved the staff's password
   // By player: the digests of the identities that were linked to his account, the newest last. The one by which it
   // began isn't among them.
   SavedMap<int32_t, List<Text>> Linked = Empty;
-  DESCRIBE(Logins, LastId, Players, Passwords, Cookies, StaffPassword, Linked)
+  DESCRIBE(Logins, LastId, Players, Passwords, Cookies, Gap, Linked)
 
   // ---- These give the player's id, and refuse who has no right to be let in.
 
@@ -70,8 +70,7 @@ struct Logins {
   // the id of the player who logs in by the phone; 0 when nobody has done so yet.
   int32_t ResetPassword(const Text& phone, const Text& password, const Text& code);
 
-  // Takes the place of StaffPassword until the server ends, and isn't saved. Throws when it is shorter than that.
-  void SetStaffPasswordOfRun(const Text& password);
+  void SetStaffPassword(const Text& password);  // Throws when it is shorter than a drawn one.
   // `password` is the digest that clients send of what was typed.
   bool IsStaffPassword(const Text& password) const;
 
@@ -82,7 +81,6 @@ struct Logins {
     WrongGuesses wrongGuesses{};  // also about earlier codes
   };
   int32_t NewId();
-  const Text& ValidStaffPassword() const;
   bool IsKnown(const Text& identity) const;
   void LimitNewcomers(const Text& identity);
   void EndIdentity(const Text& identity);
@@ -100,5 +98,4 @@ struct Logins {
   // New identities, as each of them stays for good and costs the server time.
   RateLimit myNewcomers{/*most=*/100, /*period=*/60'000};
   RateLimit myFirstPasswords{/*most=*/10, /*period=*/10'000};
-  Text myStaffPasswordOfRun;  // empty when there is none
 };

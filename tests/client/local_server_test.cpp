@@ -290,7 +290,7 @@ TEST(Logins, OfAnEarlierVersionAreRead) {
   WireReader in(row.Written());
   Codec<Logins>::Read(in, logins);
   EXPECT_EQ(logins.LastId, 1234);
-  EXPECT_EQ(logins.StaffPassword, "secret of staff");
+  EXPECT_NE(logins.StaffPassword, "secret of staff") << "It stood there in the clear, so it is void.";
 }
 
 TEST_F(Server, ManyNewcomersKeepNobodyOutWhoIsKnown) {
@@ -435,7 +435,7 @@ TEST_F(Server, NobodyKeepsOthersOutByHisOwnLogins) {
   Text staff(ServerFront::kStaffPhone);
   for (int guess = 0; guess < 10; ++guess) EXPECT_ANY_THROW(logIn(staff, "wrong"));
   EXPECT_EQ(logIn(staff, EnctryptUtil::Md5(logins.StaffPassword)), ServerFront::kStaffId);
-  EXPECT_ANY_THROW(logins.SetStaffPasswordOfRun("staff"));
+  EXPECT_ANY_THROW(logins.SetStaffPassword("staff"));
 }
 
 // What each new account begins with must not gather in another one.

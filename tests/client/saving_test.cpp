@@ -309,20 +309,14 @@ TEST_F(Saving, ADatabaseOfAnEarlierVersionIsStillOfUse) {
   EXPECT_TRUE(database.Write({{"a", "b", "changed"}, {"a", "new", "row"}}));
 }
 
-// By an empty one anybody could enter each account.
-TEST_F(Saving, AnEarlierSaveWithoutAPasswordOfTheStaffGetsOne) {
-  Text drawn;
-  for (int start = 0; start < 3; ++start) {
+TEST_F(Saving, NoFileHoldsThePasswordOfTheStaff) {
+  Text password;
+  {
     LocalServer server(0, folder);
-    server.Players();  // starts it
-    if (start == 0) {
-      server.logins.StaffPassword = "";
-      continue;
-    }
-    if (start == 1) drawn = server.logins.StaffPassword;
-    EXPECT_EQ(server.logins.StaffPassword, drawn);
-    EXPECT_EQ(drawn.size(), Logins::kStaffPasswordLength);
+    password = server.logins.StaffPassword;
   }
+  for (auto& file : fs::directory_iterator(folder))
+    EXPECT_EQ(Files::Read(file.path()).find(password), std::string::npos) << file.path();
 }
 
 // By the style of the last matches the server chooses how strong the robots of the next one are.
