@@ -189,7 +189,12 @@ def behind(pieces):
 LATE = {'ModelRenderer': {'materials': ['Bundles/Materials/Ground']}}
 
 
-def ground(width, depth, color, around, patches=(), size=7, kind='Lawn'):
+# Heroes are 1.1 wide, and come within 0.3 of the edge of the ground. So the fence stands this far outside of the edge.
+FENCE_ROOM = 0.5
+LAND_ROOM = FENCE_ROOM + 0.25  # The posts of the fence, which are 0.45 wide, stand on the land.
+
+
+def ground(width, depth, color, around, patches=(), size=7, kind='Lawn', fenced=True):
     """Of one colour, with wavy patches of others here and there, and plain land or water around it."""
     far = 40
     spots, room = [], 0.85 * size
@@ -208,13 +213,16 @@ def ground(width, depth, color, around, patches=(), size=7, kind='Lawn'):
             drawn = [square for square in drawn
                      if all(place + SQUARE / 2 <= size / 2 for place, size in zip(square['position'][::2], (width, depth)))]
         spots += drawn
+    walkable = {'size': [width, 0, depth]}
+    if fenced:
+        width, depth = width + 2 * LAND_ROOM, depth + 2 * LAND_ROOM
     # It reaches under the land on its far side: of what is alike the nearest is drawn first, by its middle.
     stripes = round(width / 3) if kind == 'Lawn' else 1
     land = [patch(mixed(color, ('#FFFFFF', '#2B8A3A')[i % 2], 0.07 * (stripes > 1)), ((i + 0.5) * width / stripes - width / 2, 0, far / 2),
                   width / stripes, depth + far) for i in range(stripes)]
     return node('Ground', thing('Patches', spots, **LATE), land if kind != 'Quarters' else quarters(width, depth), both(lambda side: [
         beyond(around, 0, (depth + far) / 2 * side, width + 2 * far, far, 0.0005), beyond(around, (width + far) / 2 * side, 0, far, depth)]),
-        NavGround={'size': [width, 0, depth]}, **BASE)
+        NavGround=walkable, **BASE)
 
 
 def beyond(color, x, z, width, depth, high=0):
@@ -292,12 +300,13 @@ def rim(width, depth, step, out=0):
 
 
 def wall(width, depth, color, posts, high=0.7, at=ZERO, shade=None):
-    """With the shade at its foot, in that colour."""
-    rails = both(lambda side: [box(color, (0, high * 0.6, (depth / 2 + 0.2) * side), (width, high * 0.5, 0.2)),
-                               box(color, ((width / 2 + 0.2) * side, high * 0.6, 0), (0.2, high * 0.5, depth))])
-    foot = shade and both(lambda side: [tile(shade, 0, (depth / 2 - 0.3) * side, width, 0.6, level=2),
-                                        tile(shade, (width / 2 - 0.3) * side, 0, 0.6, depth - 1.2, level=2)])
-    return [thing('Wall', rails, [block(posts, (x, high * 0.65, z), (0.45, high * 1.3, 0.45)) for x, z in rim(width, depth, 4, 0.2)], at=at),
+    """Around a ground of that size. `shade` is the colour of the ground at its foot."""
+    width, depth = width + 2 * FENCE_ROOM, depth + 2 * FENCE_ROOM
+    rails = both(lambda side: [box(color, (0, high * 0.6, depth / 2 * side), (width, high * 0.5, 0.2)),
+                               box(color, (width / 2 * side, high * 0.6, 0), (0.2, high * 0.5, depth))])
+    foot = shade and both(lambda side: [tile(shade, 0, (depth / 2 - 0.2) * side, width + 0.5, 0.9, level=2),
+                                        tile(shade, (width / 2 - 0.2) * side, 0, 0.9, depth - 1.3, level=2)])
+    return [thing('Wall', rails, [block(posts, (x, high * 0.65, z), (0.45, high * 1.3, 0.45)) for x, z in rim(width, depth, 4)], at=at),
             *([paint(foot)] if shade else [])]
 
 
@@ -431,7 +440,7 @@ chart('Yard', ground(24, 32, '#E8D5B5', '#7CC45C', ('#F0E0C4', '#DFCAA6'), 6, 'S
       put('Planter', *mirrored((5, 3.5))), put('Lamp', *mirrored((11, 7))), put('Barrel', *mirrored((10.5, 4))),
       grown('Tuft', *mirrored((10.6, 14.4)), around=0.5), beside(('Sack',), 1.4, (-5, 3.5), (5, -3.5)), beside(('Sack', 'Box'), 1, *mirrored((10.5, 4))),
       grown('Flowers', *mirrored((11, 10.6)), around=0.4),
-      seen('Manor', 0, 20.8), put('Planter', (-4, 18), (4, 18)), put('Bench', (-8, 17.6), (8, 17.6), turn=180),
+      seen('Manor', 0, 21.2), put('Planter', (-4, 18), (4, 18)), put('Bench', (-8, 17.6), (8, 17.6), turn=180),
      
       both(lambda side: put('Bench', (14 * side, 4 * side), turn=90 * side)), put('Bush', *mirrored((13.8, 9), (10, 17.6))))
 
@@ -472,12 +481,12 @@ PLANK = '#C98F56'
 
 
 def quay(width, depth):
-    """Planks along the edge, foam at its foot, and waves further out."""
-    planks = both(lambda side: [tile(PLANK, 0, (depth / 2 - 1) * side, width, 2, level=3), tile(PLANK, (width / 2 - 1) * side, 0, 2, depth - 4, level=3)])
-    seams = [tile(BARK, x, (depth / 2 - 1) * side, 0.07, 2, level=4) for x in range(2 - width // 2, width // 2, 2) for side in (-1, 1)]
-    seams += [tile(BARK, (width / 2 - 1) * side, z, 2, 0.07, level=4) for z in range(2 - depth // 2, depth // 2, 2) for side in (-1, 1)]
-    foam = both(lambda side: [tile('#BFEAFF', 0, (depth / 2 + 0.5) * side, width + 2, 1), tile('#BFEAFF', (width / 2 + 0.5) * side, 0, 1, depth)])
-    return paint(planks, seams, foam), waves(width, depth, 2.6)
+    """Planks along the edge and below the fence, foam at their foot, and waves further out."""
+    planks = both(lambda side: [tile(PLANK, 0, (depth / 2 - 0.5) * side, width + 2, 3, level=3), tile(PLANK, (width / 2 - 0.5) * side, 0, 3, depth - 4, level=3)])
+    seams = [tile(BARK, x, (depth / 2 - 0.5) * side, 0.07, 3, level=4) for x in range(2 - width // 2, width // 2, 2) for side in (-1, 1)]
+    seams += [tile(BARK, (width / 2 - 0.5) * side, z, 3, 0.07, level=4) for z in range(2 - depth // 2, depth // 2, 2) for side in (-1, 1)]
+    foam = both(lambda side: [tile('#BFEAFF', 0, (depth / 2 + 1.4) * side, width + 3.6, 0.8), tile('#BFEAFF', (width / 2 + 1.4) * side, 0, 0.8, depth + 2)])
+    return paint(planks, seams, foam), waves(width, depth, 3.4, 5.2)
 
 
 def waves(width, depth, out, step=5):
@@ -498,7 +507,7 @@ chart('Harbor', ground(48, 32, '#C6CDE0', WATER, ('#D0D7E8', '#BCC4DA'), 8, 'Sla
              size in ((-12, 7, 2.6), (13, -6.6, 2.2), (3, -11, 2), (-18, -3, 1.8), (19, 3.6, 2.4))]),
       [piece for kind, place in zip(('', 'Gold', 'Pink', 'Deep'), mirrored((19, 12.5))) for piece in put('Tent' + kind, place)], put('Crate', *mirrored((7, 4.5), (8.6, 4.5), (6, 12), (15, 5))),
       put('Barrel', *mirrored((10, 4.7), (6.2, 13.5))), put('Lamp', *mirrored((23, 9))), stalls((-22, 6), (22, 6)), put('Boat', (-12.4, 18.4), (19, 19), (3, -19), turn=90),
-      seen('Lighthouse', 30, 8, 0.9), seen('Ship', -2, 20.6), seen('Crane', -19, 18, 0.8, -20), seen('Crane', 13, 18, 0.8, 200),
+      seen('Lighthouse', 30, 8, 0.9), seen('Ship', -2, 20.6), seen('Crane', -19, 18.4, 0.8, -20), seen('Crane', 13, 18.4, 0.8, 200),
       seen('Whale', -29.6, -9, 1, 20), seen('Submarine', 29.4, -9.6), put('Boat', (-28, 4)),
       seen('Buoy', -27, 11), seen('Buoy', 14, 19.4), seen('Buoy', 26.6, -2), seen('Buoy', -9, -18.6),
       beside(('Sack', 'Box', 'Sack'), 1.6, *mirrored((7, 4.5), (8.6, 4.5), (6, 12), (15, 5))), beside(('Box', 'Sack'), 3.2, *mirrored((19, 12.5))))
@@ -510,10 +519,10 @@ END_COLORS = {1: GOLD, -1: PURPLE}
 
 def goal(side):
     color = END_COLORS[side]
-    frame = node('Frame', both(lambda x: [rod(WHITE, (3.2 * x, 1, -side), (0.3, 2, 0.3)), box(color, (3.2 * x, 0.5, 0), (0.2, 1, 2))]),
+    frame = node('Frame', both(lambda x: [rod(WHITE, (3.2 * x, 1, -side), (0.3, 2, 0.3)), box(color, (3.2 * x, 0.5, 0.2 * side), (0.2, 1, 2.4))]),
                  rod(WHITE, (0, 2, -side), (0.3, 6.7, 0.3), (0, 0, 90)))
     boom = state({'high': ('Frame:scale', 1, lambda high: (1, high, 1))}, {0: {}, 0.15: {'high': 1.6}, 0.35: {'high': 0.7}, 0.55: {'high': 1.25}, 0.8: {}})
-    return thing(f'Goal{int(side > 0)}', frame, both(lambda x: node('Side', at=(3.2 * x, 0, 0), **solid(0.3, 2))), patch(color, (0, 0.02, 0), 6.2, 2),
+    return thing(f'Goal{int(side > 0)}', frame, both(lambda x: node('Side', at=(3.2 * x, 0, 0), **solid(0.3, 2))), patch(color, (0, 0.02, 0.2 * side), 6.2, 2.4),
                  at=(0, 0, 19 * side), Animator={'table': {'states': {'idle': {'tracks': {'Frame:scale': [[0, 1]]}}, 'boom': boom}}})
 
 
@@ -527,8 +536,8 @@ def fans(quarter, x, z):
         color = ((GOLD, ORANGE, CREAM) if z > 0 else (PURPLE, PINK, TEAL))[i % 3]
         figure = node('Body', ball(color, (0, 0.5, 0), (0.85, 1, 0.8)), both(lambda side: [
             spot(WHITE, (0.16 * side, 0.68, 0.31), 0.24), spot(INK, (0.16 * side, 0.7, 0.41), 0.11), ball(color, (0.5 * side, 0.7, 0.15), 0.26)]))
-        return node('Fan', figure, at=(13.3 * x, 0.4, (2.5 + 2.1 * i) * z), turn=(0, -90 * x, 0), Animator={'table': moods})
-    return thing(f'Fans{quarter}', [fan(i) for i in range(6)], block(WOOD, (13.3 * x, 0.2, 7.75 * z), (1.2, 0.4, 12.4)))
+        return node('Fan', figure, at=(13.6 * x, 0.4, (2.5 + 2.1 * i) * z), turn=(0, -90 * x, 0), Animator={'table': moods})
+    return thing(f'Fans{quarter}', [fan(i) for i in range(6)], block(WOOD, (13.6 * x, 0.2, 7.75 * z), (1.2, 0.4, 12.4)))
 
 
 def chalk(x, z, radius, first, last):
@@ -566,7 +575,7 @@ def towel(x, z, turn, color):
                 turn=(0, turn, 0))
 
 
-chart('Beach', ground(40, 30, SAND, WATER, ('#FAE6B4', '#EED392'), 7, 'Sand'),
+chart('Beach', ground(40, 30, SAND, WATER, ('#FAE6B4', '#EED392'), 7, 'Sand', fenced=False),
       paint([disc(color, x, z, size, level) for color, size, out, level in (('#D9F4FF', 3.8, 0, 1), ('#E3C583', 3.7, -0.5, 2), (SAND, 3.6, -1.5, 3)) for x,
              z in rim(40, 30, 2.5, out)],
             [lying(color, x, z, size * grow, size * grow * 0.7, 50 * x, level) for x, z, size in ((14.6, 4, 3.2), (-13, -9.6, 3.6), (2, 10.6, 2.6)) for color,
@@ -607,7 +616,7 @@ def beside_camp(pieces):
 
 
 
-chart('Island', ground(72, 72, '#7FCB66', WATER, kind='Quarters'), in_view(beside_camp(strewn(50, 70, 70))),
+chart('Island', ground(72, 72, '#7FCB66', WATER, kind='Quarters', fenced=False), in_view(beside_camp(strewn(50, 70, 70))),
       [in_view(beside_camp(put(name, *[(whim.uniform(-34, 34), whim.uniform(-34, 34)) for _ in range(count)]))) for name,
        count in (('Tuft', 130), ('Flowers', 40), ('Pebbles', 40))],
       paint([disc(color, x, z, size, level) for color, size, out, level in (('#D9F4FF', 4.8, -0.8, 1), (SAND, 4.4, -1.7, 2)) for x, z in rim(72, 72, 3, out)],
@@ -616,7 +625,8 @@ chart('Island', ground(72, 72, '#7FCB66', WATER, kind='Quarters'), in_view(besid
       paint(clearing(SAND, SAND_EDGE, 0, 0, 10.6), disc(BRICK, 0, 0, 7, 5, 'Ring'), star('#F2B84B', 0, 0, 3.4, 6),
             tile(WOOD, -30, -30, 10, level=5),
             [tile(BARK, -30, z - 30, 10, 0.07, level=6) for z in range(-4, 5)]), waves(72, 72, 3.4, 8),
-      node('Camp', at=(-30, 0, -30), NavArea={'size': [10, 2, 10], 'area': 4}), wall(10, 10, CREAM, RED, at=(-30, 0, -30)),
+      # Heroes come close to the camp's fence from both sides, so it is only as high as their feet.
+      node('Camp', at=(-30, 0, -30), NavArea={'size': [10, 2, 10], 'area': 4}), wall(9.4, 9.4, CREAM, RED, 0.3, at=(-30, 0, -30)),
       [node('Rail', at=(x - 30, 0, z - 30), **solid(width, depth)) for x, z, width, depth in (
           (0, 5.2, 10.8, 0.4), (0, -5.2, 10.8, 0.4), (5.2, 0, 0.4, 10.8), (-5.2, 0, 0.4, 10.8))],
       scattered('Tent', 7, 5), scattered('Rock', 16, 4), scattered('Pine', 22, 3.6), scattered('Tree', 20, 3.6),
@@ -635,13 +645,17 @@ figure('Mown', *[[(x / NIGHT_WIDTH, min(max(z, 0.1 - NIGHT_DEPTH / 2), NIGHT_DEP
 
 def cut_corners(width, depth, cut, color, rail, posts, high=0.7):
     """A wall around a map of which each corner is beyond it."""
-    long = cut * 2 ** 0.5
+    def corners(room):
+        """Their places and the sides of the squares that cut them off, for a map that is so much larger all round."""
+        return mirrored((width / 2 + room, depth / 2 + room)), (cut + room * (2 - 2 ** 0.5)) * 2 ** 0.5
+    (places, blocked), (land_places, beyond_land), (_, long) = corners(0), corners(LAND_ROOM), corners(FENCE_ROOM)
+    width, depth, cut = width + 2 * FENCE_ROOM, depth + 2 * FENCE_ROOM, long / 2 ** 0.5
     sides = [(width / 2, 2.4), (width / 2, depth / 2 - cut), ((width - cut) / 2, (depth - cut) / 2), *[(x, depth / 2) for x in (0, 5, 10, width / 2 - cut)]]
-    return [paint([tile(color, x, z, long, turn=45, level=3) for x, z in mirrored((width / 2, depth / 2))]),
-            *[node('Corner', at=(x, 0, z), turn=(0, 45, 0), **solid(long, long, 3)) for x, z in mirrored((width / 2, depth / 2))],
-            thing('Wall', both(lambda side: [box(rail, (0, high * 0.6, (depth / 2 + 0.2) * side), (width - 2 * cut, high * 0.5, 0.2)),
-                                             box(rail, ((width / 2 + 0.2) * side, high * 0.6, 0), (0.2, high * 0.5, depth - 2 * cut))]),
-                  [box(rail, ((width - cut + 0.3) / 2 * x, high * 0.6, (depth - cut + 0.3) / 2 * z), (long, high * 0.5, 0.2), (0, 45 * x * z, 0))
+    return [paint([tile(color, x, z, beyond_land, turn=45, level=3) for x, z in land_places]),
+            *[node('Corner', at=(x, 0, z), turn=(0, 45, 0), **solid(blocked, blocked, 3)) for x, z in places],
+            thing('Wall', both(lambda side: [box(rail, (0, high * 0.6, depth / 2 * side), (width - 2 * cut, high * 0.5, 0.2)),
+                                             box(rail, (width / 2 * side, high * 0.6, 0), (0.2, high * 0.5, depth - 2 * cut))]),
+                  [box(rail, ((width - cut) / 2 * x, high * 0.6, (depth - cut) / 2 * z), (long, high * 0.5, 0.2), (0, 45 * x * z, 0))
                    for x in (-1, 1) for z in (-1, 1)], [block(posts, (x, high * 0.65, z), (0.45, high * 1.3, 0.45)) for x, z in mirrored(*sides)])]
 
 
