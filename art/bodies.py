@@ -10,7 +10,8 @@ ALONG = (90, 0, 0)  # turns what stands upright to point ahead
 
 def mixed(color, other, share):
     """Of two colours."""
-    return '#' + ''.join(f'{round(int(color[i:i + 2], 16) * (1 - share) + int(other[i:i + 2], 16) * share):02X}' for i in (1, 3, 5))
+    return '#' + ''.join(f'{round(int(color[i:i + 2], 16) * (1 - share) + int(other[i:i + 2], 16) * share):02X}'
+                         for i in (1, 3, 5))
 
 
 def three(value):
@@ -37,7 +38,8 @@ def use(path, **more):
 
 
 def part(mesh, color, at, size, turn=ZERO, outline=True):
-    return node('Part', at=at, turn=turn, ModelPart={'mesh': mesh, 'color': color, 'size': three(size), 'outline': outline})
+    return node('Part', at=at, turn=turn,
+                ModelPart={'mesh': mesh, 'color': color, 'size': three(size), 'outline': outline})
 
 
 def body(mesh, high=1):
@@ -65,8 +67,8 @@ BLOB, ROOF = 'Bundles/Meshes/Blob', 'Bundles/Meshes/Roof'  # a lying patch with 
 
 
 def lying(color, x, z, width, depth=None, turn=0, level=1, mesh=BLOB):
-    """A flat patch of the ground. Where patches of two colours meet, they need two levels; the sixth is the highest below
-    the marks of a match."""
+    """A flat patch of the ground. Where patches of two colours meet, they need two levels; the sixth is the highest
+    below the marks of a match."""
     high = 0.0015 * level
     if mesh != BLOB:
         return patch(color, (x, high, z), width, depth, mesh, (0, turn, 0))
@@ -107,4 +109,5 @@ def squashed(height):
 def turning(seconds, *children, axis=(0, 0, 1), **more):
     """A part of a landmark that never stops."""
     keys = [[seconds * i / 3, [120 * i * part for part in axis]] for i in range(4)]
-    return node('Turning', node('Turned', *children), Animator={'table': {'states': {'turn': {'tracks': {'Turned:rotation': keys}, 'loop': True}}}}, **more)
+    return node('Turning', node('Turned', *children),
+                Animator={'table': {'states': {'turn': {'tracks': {'Turned:rotation': keys}, 'loop': True}}}}, **more)

@@ -15,7 +15,8 @@ model('Event/YearMonster', thing('YearMonster', node(
     node('Head', both(lambda side: [ball(GOLD, (x * side, y, -0.15), 0.5) for x, y in YEAR_MONSTER_MANE]),
          fur(ball(WHITE, ZERO, (1.25, 1.1, 1))), cone(CREAM, (0, 0.78, 0.15), (0.26, 0.55, 0.26), (15, 0, 0)),
          spot(INK, (0, -0.24, 0.38), (0.66, 0.32, 0.26)), ball(TEAL, (0, 0, 0.52), (0.22, 0.15, 0.14)),
-         both(lambda side: [ball(WHITE, (0.27 * side, 0.17, 0.4), (0.3, 0.3, 0.2)), spot(INK, (0.25 * side, 0.15, 0.49), 0.13),
+         both(lambda side: [ball(WHITE, (0.27 * side, 0.17, 0.4), (0.3, 0.3, 0.2)),
+                            spot(INK, (0.25 * side, 0.15, 0.49), 0.13),
                             block(GOLD, (0.28 * side, 0.36, 0.42), (0.38, 0.1, 0.14), (0, 0, 20 * side)),
                             cone(WHITE, (0.17 * side, -0.19, 0.5), (0.12, 0.17, 0.08), (180, 0, 0), False)]),
          at=(0, 1.3, 0.4)))))

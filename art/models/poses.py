@@ -1,26 +1,28 @@
 """How heroes and monsters move. All have the same bones, so that one table serves them."""
 
-CHANNELS = {
-    'hop': ('Hip:position', ZERO), 'turn': ('Hip:rotation', ZERO), 'jolt': ('Hip:scale', 1, squashed),
-    'lean': ('Hip/Body:rotation', ZERO), 'tall': ('Hip/Body:scale', 1, squashed),
-    'eyes': ('Hip/Body/Head/Eyes:scale', 1, lambda open: (max(1, open), open, 1)), 'sunk': ('Hip/Body/Head/Eyes:position', ZERO),
-    'brows': ('Hip/Body/Head/Brows:position', ZERO), 'lids': ('Hip/Body/Head/Lids:position', ZERO),
-    'browR': ('Hip/Body/Head/Brows/BrowR:rotation', ZERO), 'browL': ('Hip/Body/Head/Brows/BrowL:rotation', ZERO),
-    'mouth': ('Hip/Body/Head/Mouth:scale', 1, lambda open: (1, open, 1)),
-    'armR': ('Hip/Body/ArmR:rotation', ZERO), 'armL': ('Hip/Body/ArmL:rotation', ZERO),
-    'right': ('Hip/Body/ArmR:position', ZERO), 'left': ('Hip/Body/ArmL:position', ZERO),
-    'footR': ('Hip/FootR:position', ZERO), 'footL': ('Hip/FootL:position', ZERO),
-    'reach': ('Hip/Body:position', ZERO), 'fistR': ('Hip/Body/ArmR/HandR:scale', 1), 'fistL': ('Hip/Body/ArmL/HandL:scale', 1),
-}
+CHANNELS = {'hop': ('Hip:position', ZERO), 'turn': ('Hip:rotation', ZERO), 'jolt': ('Hip:scale', 1, squashed),
+            'lean': ('Hip/Body:rotation', ZERO), 'tall': ('Hip/Body:scale', 1, squashed),
+            'eyes': ('Hip/Body/Head/Eyes:scale', 1, lambda open: (max(1, open), open, 1)),
+            'sunk': ('Hip/Body/Head/Eyes:position', ZERO), 'brows': ('Hip/Body/Head/Brows:position', ZERO),
+            'lids': ('Hip/Body/Head/Lids:position', ZERO), 'browR': ('Hip/Body/Head/Brows/BrowR:rotation', ZERO),
+            'browL': ('Hip/Body/Head/Brows/BrowL:rotation', ZERO),
+            'mouth': ('Hip/Body/Head/Mouth:scale', 1, lambda open: (1, open, 1)),
+            'armR': ('Hip/Body/ArmR:rotation', ZERO), 'armL': ('Hip/Body/ArmL:rotation', ZERO),
+            'right': ('Hip/Body/ArmR:position', ZERO), 'left': ('Hip/Body/ArmL:position', ZERO),
+            'footR': ('Hip/FootR:position', ZERO), 'footL': ('Hip/FootL:position', ZERO),
+            'reach': ('Hip/Body:position', ZERO), 'fistR': ('Hip/Body/ArmR/HandR:scale', 1),
+            'fistL': ('Hip/Body/ArmL/HandL:scale', 1)}
 UP = dict(right=(-0.1, 0.8, 0), left=(0.1, 0.8, 0))
 WIDE = dict(right=(0.15, 0.35, 0), left=(-0.15, 0.35, 0))
 AIMING = dict(armR=(35, -20, 0), right=(-0.3, 0.1, 0.25), left=(0.5, 0, 0.45))
 SHUT = dict(eyes=0.08, sunk=(0, 0, -0.2), lids=(0, 0, 0.11))  # The lids come out of the head, and the eyes go into it.
 FRIGHT = dict(eyes=1.3, brows=(0, 0.07, 0), mouth=1.8)
 CROUCHED = dict(tall=0.7, eyes=0.6, brows=(0, -0.07, 0))
-# The barrel hangs on his hip, 0.55 ahead. Nobody sees him while he hides in it, so he steps back until it stands over his place.
+# The barrel hangs on his hip, 0.55 ahead. Nobody sees him while he hides in it, so he steps back until it stands over
+# his place.
 COVERED = dict(hop=(0, -0.55, -0.55))
-SEATED = dict(hop=(0, -0.12, 0), footR=(0.05, 0.22, 0.3), footL=(-0.05, 0.22, 0.3), right=(-0.12, 0.16, 0.36), left=(0.12, 0.16, 0.36))
+SEATED = dict(hop=(0, -0.12, 0), footR=(0.05, 0.22, 0.3), footL=(-0.05, 0.22, 0.3), right=(-0.12, 0.16, 0.36),
+              left=(0.12, 0.16, 0.36))
 SORROW = dict(eyes=0.9, mouth=-0.85, browR=(0, 0, -34), browL=(0, 0, 34))  # the mouth upside down
 
 
@@ -62,8 +64,9 @@ def runs(pose, **held):
 def swimming(*next):
     """Arms and legs paddle; only the head looks out of the water."""
     def stroke(side):
-        return dict(hop=(0, -0.3 + 0.04 * side, 0), armR=(0, 40 * side, 0), armL=(0, -40 * side, 0), right=(0, 0, 0.25 * side),
-                    left=(0, 0, -0.25 * side), footR=(0, 0, -0.2 * side), footL=(0, 0, 0.2 * side))
+        return dict(hop=(0, -0.3 + 0.04 * side, 0), armR=(0, 40 * side, 0), armL=(0, -40 * side, 0),
+                    right=(0, 0, 0.25 * side), left=(0, 0, -0.25 * side), footR=(0, 0, -0.2 * side),
+                    footL=(0, 0, 0.2 * side))
     return loop({0: stroke(1), 0.3: stroke(-1), 0.6: {}}, *next, held=dict(lean=(22, 0, 0)), speed='run_blend')
 
 
@@ -88,7 +91,7 @@ def cheering(height):
 
 
 def half_heart(side):
-    """He leans towards who stands beside him, and both bow an arm so that the two make a heart. `side`: -1 or 1, his near one."""
+    """He leans towards who stands beside him, on the side -1 or 1, and both bow an arm so that the two make a heart."""
     near, far = ('left', 'right') if side > 0 else ('right', 'left')
     held = {near: (0.3 * side, 0.75, 0), far: (-0.05 * side, -0.05, 0.05), 'mouth': 1.5, 'lean': (0, 0, -12 * side)}
     return loop({0: {}, 0.45: dict(tall=1.06, turn=(0, 0, -4 * side)), 0.9: {}}, held=held)
@@ -111,7 +114,8 @@ def flinch(height, side):
 def recoil(x, z):
     """Meanwhile he is bent and pushed away from the blow: to his right by x, ahead by z."""
     pushed = dict(lean=(28 * z, 0, -28 * x), reach=(0.26 * x, 0, 0.26 * z))
-    return state(CHANNELS, {0: pushed, 0.08: pushed, 0.18: dict(lean=(-10 * z, 0, 10 * x)), 0.32: {}}, next=[go('none', fade=0)])
+    return state(CHANNELS, {0: pushed, 0.08: pushed, 0.18: dict(lean=(-10 * z, 0, 10 * x)), 0.32: {}},
+                 next=[go('none', fade=0)])
 
 
 def blow(poses):
@@ -138,46 +142,56 @@ STATES = {
     'idle': standing(go('fall', 'fall'), go('float', 'float'), go('catched', 'catched'), go('gun', 'gun')),
     'idle_gun': standing(go('idle', 'weapon<59.5'), **AIMING),
     'idle_box': standing(go('idle', 'weapon>-0.5'), **UP),
-    'idle_swim': swaying(lambda side: dict(hop=(0, -0.3 + 0.04 * side, 0), armR=(0, 25 * side, 0), armL=(0, -25 * side, 0)),
+    'idle_swim': swaying(lambda side: dict(hop=(0, -0.3 + 0.04 * side, 0), armR=(0, 25 * side, 0),
+                                           armL=(0, -25 * side, 0)),
                          1.2, go('idle', 'weapon<26.5'), go('idle', 'weapon>27.5'), go('run_swim', 'run')),
     'run_swim': swimming(go('run', 'weapon<26.5'), go('run', 'weapon>27.5'), go('idle_swim', '!run')),
     # On a mount: hands at the bar, and the feet still.
-    'idle_ride': loop({0: {}, 0.5: dict(tall=1.04), 1: {}}, go('idle', 'weapon<39.5'), go('idle', 'weapon>40.5'), held=SEATED),
-    'run_ride': loop({0: {}, 0.09: dict(jolt=0.97), 0.18: {}}, go('idle', 'weapon<39.5'), go('idle', 'weapon>40.5'), go('idle_ride', '!run'),
-                     held=dict(lean=(10, 0, 0), **SEATED)),
+    'idle_ride': loop({0: {}, 0.5: dict(tall=1.04), 1: {}}, go('idle', 'weapon<39.5'), go('idle', 'weapon>40.5'),
+                      held=SEATED),
+    'run_ride': loop({0: {}, 0.09: dict(jolt=0.97), 0.18: {}}, go('idle', 'weapon<39.5'), go('idle', 'weapon>40.5'),
+                     go('idle_ride', '!run'), held=dict(lean=(10, 0, 0), **SEATED)),
     'idle_scared': swaying(lambda side: dict(lean=(0, 0, 4 * side)), 0.14, go('idle', 'weapon<48.5'), go('run', 'run'),
                            go('idle', 'weapon>49.5'),
                            tall=0.88, **FRIGHT),
-    'run': running(), 'run_back': running((-10, 0, 0)), 'run_left': running((0, 0, 12)), 'run_right': running((0, 0, -12)),
+    'run': running(),
+    'run_back': running((-10, 0, 0)), 'run_left': running((0, 0, 12)), 'run_right': running((0, 0, -12)),
     **runs('gun', **AIMING), **runs('box', **UP), **runs('scared', **UP, **FRIGHT), **runs('covered', **COVERED),
     'run_celebrate': running(mouth=1.8, **UP),
     'throw': once({0: dict(right=(0, 0.5, -0.4), lean=(-18, 35, 0), tall=1.12),
-                   0.12: dict(right=(-0.3, 0.4, 0.7), armR=(20, 0, 0), lean=(26, -25, 0), tall=0.88, footR=(0, 0.2, -0.3), mouth=1.6),
+                   0.12: dict(right=(-0.3, 0.4, 0.7), armR=(20, 0, 0), lean=(26, -25, 0), tall=0.88,
+                              footR=(0, 0.2, -0.3), mouth=1.6),
                    0.4: {}}),
     'throw_gun': once({0: dict(AIMING, lean=(-12, 20, 0)),
-                       0.12: dict(right=(-0.3, 0.35, 0.7), left=(0.3, 0.35, 0.6), armR=(20, 0, 0), lean=(24, -12, 0), tall=0.9, mouth=1.6),
+                       0.12: dict(right=(-0.3, 0.35, 0.7), left=(0.3, 0.35, 0.6), armR=(20, 0, 0), lean=(24, -12, 0),
+                                  tall=0.9, mouth=1.6),
                        0.4: {}}),
     # Thrown by another: he flies on his belly, arms ahead.
     'gun': loop({0: dict(footR=(0, 0.08, 0)), 0.12: dict(footL=(0, 0.08, 0)), 0.24: {}}, go('idle', '!gun'),
                 held=dict(turn=(70, 0, 0), hop=(0, 0.35, 0), right=(-0.1, 0.75, 0.1), left=(0.1, 0.75, 0.1), **FRIGHT)),
     'switch': once({0: {}, 0.1: dict(right=(-0.2, 0.1, -0.45), lean=(0, 25, 0)), 0.25: {}}),
-    'roll': {**whirl('turn', (1, 0, 0), 0.4, tall=0.85, **SHUT), 'next': [go('run', 'run', atEnd=True), go('idle', fade=0)]},
-    'stun': loop({time * 0.22: dict(lean=lean) for time, lean in enumerate([(14, 0, 0), (0, 0, 14), (-14, 0, 0), (0, 0, -14), ZERO])},
+    'roll': {**whirl('turn', (1, 0, 0), 0.4, tall=0.85, **SHUT),
+             'next': [go('run', 'run', atEnd=True), go('idle', fade=0)]},
+    'stun': loop({time * 0.22: dict(lean=lean)
+                               for time, lean in enumerate([(14, 0, 0), (0, 0, 14), (-14, 0, 0), (0, 0, -14), ZERO])},
                  held=dict(eyes=0.45, mouth=0.5, tall=0.92)),
-    'cover': state(CHANNELS, {0: {}, 0.08: dict(hop=(0, 0.25, -0.3)), 0.18: COVERED}, next=[go('idle', 'weapon<15.5', atEnd=True)]),
-    'idle_covered': loop({0: {}, 0.5: dict(jolt=1.03), 1: {}}, go('run', 'run'), go('idle', 'weapon<15.5'), go('idle', 'weapon>16.5'), held=COVERED),
+    'cover': state(CHANNELS, {0: {}, 0.08: dict(hop=(0, 0.25, -0.3)), 0.18: COVERED},
+                   next=[go('idle', 'weapon<15.5', atEnd=True)]),
+    'idle_covered': loop({0: {}, 0.5: dict(jolt=1.03), 1: {}}, go('run', 'run'), go('idle', 'weapon<15.5'),
+                         go('idle', 'weapon>16.5'), held=COVERED),
     'catched': struggling(go('idle', '!catched')),
     'fall': struggling(go('idle', '!fall')),
-    'float': swaying(lambda side: dict(turn=(10 * side, 0, 14 * side), hop=(0, 0.08 * side, 0)), 1.6, go('idle', '!float'),
-                     **WIDE, **FRIGHT),
+    'float': swaying(lambda side: dict(turn=(10 * side, 0, 14 * side), hop=(0, 0.08 * side, 0)), 1.6,
+                     go('idle', '!float'), **WIDE, **FRIGHT),
     'dieForward': dying(90, 0), 'dieBack1': dying(-90, 0), 'dieBack2': dying(-90, 25), 'dieBack3': dying(-450, 0, 1.4),
     'dieLeft': dying(0, 90), 'dieRight': dying(0, -90), 'dieExplosive': dying(-450, 0, 2.4),
     'win': loop(cheering(0.7)),
     'complete': loop(cheering(0.25)),
     'half_heart_left': half_heart(1), 'half_heart_right': half_heart(-1),
     # He sobs, and doesn't bow, for the camera looks down on him.
-    'lose': loop({0: {}, 0.2: dict(tall=0.84, jolt=1.04), 0.4: {}, 0.6: dict(tall=0.84, jolt=1.04), 0.8: {}, 1.3: dict(lean=(-3, 9, 0)),
-                  1.8: dict(lean=(-3, -9, 0)), 2.2: {}}, held=dict(armR=(60, 0, 0), right=(-0.1, 0.1, 0.3), left=(0.1, -0.26, 0.06), **SORROW)),
+    'lose': loop({0: {}, 0.2: dict(tall=0.84, jolt=1.04), 0.4: {}, 0.6: dict(tall=0.84, jolt=1.04), 0.8: {},
+                  1.3: dict(lean=(-3, 9, 0)), 1.8: dict(lean=(-3, -9, 0)), 2.2: {}},
+                 held=dict(armR=(60, 0, 0), right=(-0.1, 0.1, 0.3), left=(0.1, -0.26, 0.06), **SORROW)),
     'dance': loop({time * 0.2: dict(tall=0.85) if side == 0 else
                    dict(hop=(0.18 * side, 0.15, 0), turn=(0, 25 * side, -12 * side), tall=1.1,
                         right=(0, 0.45 + 0.4 * side, 0), left=(0, 0.45 - 0.4 * side, 0))
@@ -185,9 +199,11 @@ STATES = {
 }
 
 LIFTED = dict(armR=(-70, -20, 0), right=(-0.4, 0.75, 0), left=(0.4, 0.75, 0), lean=(-16, 0, 0), tall=1.14)
-SLAMMED = dict(armR=(16, -20, 0), right=(-0.45, 0, 0.5), left=(0.4, -0.05, 0.5), lean=(20, 0, 0), tall=0.9, fistR=1.35, mouth=1.7)
+SLAMMED = dict(armR=(16, -20, 0), right=(-0.45, 0, 0.5), left=(0.4, -0.05, 0.5), lean=(20, 0, 0), tall=0.9, fistR=1.35,
+               mouth=1.7)
 OUTWARDS = dict(armR=(30, 50, 0), left=(-0.2, 0.2, 0), mouth=1.7)
-PUSHED = dict(armR=(0, -20, 0), right=(-0.5, 0, 0.62), left=(0.35, 0, 0.6), lean=(10, 0, 0), tall=1.05, fistR=1.4, mouth=1.7)
+PUSHED = dict(armR=(0, -20, 0), right=(-0.5, 0, 0.62), left=(0.35, 0, 0.6), lean=(10, 0, 0), tall=1.05, fistR=1.4,
+              mouth=1.7)
 STABBED = dict(armR=(24, -20, 0), right=(-0.42, 0.02, 0.28), lean=(10, 0, 0), reach=(0, 0, 0.1), mouth=1.7)
 
 # What the upper body does while the legs stand or run.
@@ -195,45 +211,65 @@ BLOWS = {
     'none': {},
     'punch': punch(),
     'attack': blow({0: {}, 0.1: dict(armR=(-85, 0, 0), right=(-0.1, 0.55, -0.15), lean=(-16, 25, 0), tall=1.14),
-                    0.2: dict(armR=(18, -30, 0), right=(-0.2, 0.2, 0.6), lean=(24, -20, 0), tall=0.84, reach=(0, 0, 0.2), fistR=1.3, mouth=1.7),
-                    0.34: dict(armR=(22, -30, 0), right=(-0.2, 0.1, 0.5), lean=(14, -14, 0), reach=(0, 0, 0.15), fistR=1.2), 0.5: {}}),
+                    0.2: dict(armR=(18, -30, 0), right=(-0.2, 0.2, 0.6), lean=(24, -20, 0), tall=0.84,
+                              reach=(0, 0, 0.2), fistR=1.3, mouth=1.7),
+                    0.34: dict(armR=(22, -30, 0), right=(-0.2, 0.1, 0.5), lean=(14, -14, 0), reach=(0, 0, 0.15),
+                               fistR=1.2),
+                    0.5: {}}),
     'attack2': blow({0: {}, 0.1: dict(armR=(22, 65, 0), lean=(-6, 40, 0), tall=0.9),
-                     0.2: dict(armR=(22, -55, 0), right=(0, 0.1, 0.35), lean=(14, -45, 0), tall=1.1, reach=(0, 0, 0.2), fistR=1.4, mouth=1.7),
+                     0.2: dict(armR=(22, -55, 0), right=(0, 0.1, 0.35), lean=(14, -45, 0), tall=1.1, reach=(0, 0, 0.2),
+                               fistR=1.4, mouth=1.7),
                      0.34: dict(armR=(22, -60, 0), lean=(8, -45, 0), reach=(0, 0, 0.15), fistR=1.3), 0.5: {}}),
     # The hammer is lifted over the head by both hands, and falls straight down: it lands after 0.3 s.
-    'slam': blow({0: {}, 0.14: LIFTED, 0.24: {**LIFTED, 'lean': (-24, 0, 0), 'tall': 1.2}, 0.3: SLAMMED, 0.44: SLAMMED, 0.62: {}}),
+    'slam': blow({0: {}, 0.14: LIFTED, 0.24: {**LIFTED, 'lean': (-24, 0, 0), 'tall': 1.2}, 0.3: SLAMMED, 0.44: SLAMMED,
+                  0.62: {}}),
     # The blade cuts level from the right to the left: it is ahead after 0.12 s.
     'slash': blow({0: {}, 0.04: dict(armR=(30, 56, 0), lean=(0, 34, 0)),
-                   0.18: dict(armR=(30, -92, 0), lean=(6, -34, 0), fistR=1.15, mouth=1.7), 0.27: dict(armR=(30, -96, 0), lean=(6, -34, 0), fistR=1.1, mouth=1.7), 0.4: {}}),
+                   0.18: dict(armR=(30, -92, 0), lean=(6, -34, 0), fistR=1.15, mouth=1.7),
+                   0.27: dict(armR=(30, -96, 0), lean=(6, -34, 0), fistR=1.1, mouth=1.7), 0.4: {}}),
     # He turns round once, and the blade stands out from him.
     'whirl': blow({0: {}, 0.04: OUTWARDS, 0.28: OUTWARDS, 0.4: {}}),
     # The net dives from his side to the ground ahead, where it is after 0.2 s, and lifts what is in it.
     'scoop': blow({0: {}, 0.09: dict(armR=(52, 60, 0), lean=(0, 30, 0), tall=0.95),
                    0.2: dict(armR=(42, -20, 0), right=(-0.25, 0.1, 0.3), lean=(10, -8, 0), tall=0.9, mouth=1.7),
-                   0.34: dict(armR=(-25, -20, 0), right=(-0.25, 0.5, 0.3), lean=(-14, -8, 0), tall=1.12, mouth=1.7), 0.5: {}}),
+                   0.34: dict(armR=(-25, -20, 0), right=(-0.25, 0.5, 0.3), lean=(-14, -8, 0), tall=1.12, mouth=1.7),
+                   0.5: {}}),
     # Both hands thrust the lid ahead: it is out after 0.15 s.
-    'push': blow({0: {}, 0.06: dict(armR=(0, -20, 0), right=(-0.4, 0, 0.1), lean=(-12, 0, 0), tall=0.9), 0.13: PUSHED, 0.28: PUSHED, 0.42: {}}),
+    'push': blow({0: {}, 0.06: dict(armR=(0, -20, 0), right=(-0.4, 0, 0.1), lean=(-12, 0, 0), tall=0.9), 0.13: PUSHED,
+                  0.28: PUSHED, 0.42: {}}),
     # The needle goes straight ahead, and is out after 0.14 s.
-    'stab': blow({0: {}, 0.06: dict(armR=(32, -20, 0), right=(-0.1, 0.05, -0.45), lean=(-8, 26, 0)), 0.13: STABBED, 0.28: STABBED, 0.42: {}}),
-    'shoot': blow({0: AIMING, 0.05: {**AIMING, 'armR': (12, -20, 0), 'right': (-0.3, 0.15, 0.05), 'lean': (-12, 0, 0), 'tall': 0.9},
+    'stab': blow({0: {}, 0.06: dict(armR=(32, -20, 0), right=(-0.1, 0.05, -0.45), lean=(-8, 26, 0)), 0.13: STABBED,
+                  0.28: STABBED, 0.42: {}}),
+    'shoot': blow({0: AIMING,
+                   0.05: {**AIMING, 'armR': (12, -20, 0), 'right': (-0.3, 0.15, 0.05), 'lean': (-12, 0, 0),
+                          'tall': 0.9},
                    0.3: AIMING}),
-    'skill': blow({0: {}, 0.15: dict(tall=0.68, eyes=0.4), 0.35: dict(hop=(0, 0.8, 0), tall=1.25, armR=(-70, 0, 0), mouth=1.8, **UP),
-                   0.5: dict(tall=0.7, lean=(18, 0, 0), armR=(20, 0, 0), right=(0, 0, 0.5), left=(0, 0, 0.5), mouth=1.8), 0.8: {}}),
+    'skill': blow({0: {}, 0.15: dict(tall=0.68, eyes=0.4),
+                   0.35: dict(hop=(0, 0.8, 0), tall=1.25, armR=(-70, 0, 0), mouth=1.8, **UP),
+                   0.5: dict(tall=0.7, lean=(18, 0, 0), armR=(20, 0, 0), right=(0, 0, 0.5), left=(0, 0, 0.5),
+                             mouth=1.8),
+                   0.8: {}}),
     'throw': blow({0: dict(right=(0, 0.5, -0.5), lean=(-18, 38, 0), tall=1.12),
-                   0.12: dict(right=(-0.3, 0.4, 0.8), armR=(20, 0, 0), lean=(26, -28, 0), tall=0.88, fistR=1.5, reach=(0, 0, 0.2), mouth=1.6), 0.4: {}}),
-    'cheer': state(CHANNELS, {0: dict(mouth=1.5, right=(0.35, 0.4, 0), left=(-0.35, 0.4, 0)),
-                              0.2: dict(tall=1.16, mouth=1.8, fistR=1.3, fistL=1.3, right=(0.4, 0.8, 0), left=(-0.4, 0.8, 0)),
-                              0.4: dict(mouth=1.5, right=(0.35, 0.4, 0), left=(-0.35, 0.4, 0))}, loop=True),
-    'block': blow({0: {}, 0.08: {**AIMING, 'tall': 0.86, 'eyes': 0.5}, 0.6: {**AIMING, 'tall': 0.9, 'eyes': 0.5}, 0.75: {}}),
-    'spin': {**whirl('lean', (0, -1, 0), 0.3, right=(0.35, 0.15, 0), left=(-0.35, 0.15, 0), fistR=1.7, fistL=1.7, mouth=1.7), 'loop': True},
+                   0.12: dict(right=(-0.3, 0.4, 0.8), armR=(20, 0, 0), lean=(26, -28, 0), tall=0.88, fistR=1.5,
+                              reach=(0, 0, 0.2), mouth=1.6),
+                   0.4: {}}),
+    'cheer': state(CHANNELS,
+                   {0: dict(mouth=1.5, right=(0.35, 0.4, 0), left=(-0.35, 0.4, 0)),
+                    0.2: dict(tall=1.16, mouth=1.8, fistR=1.3, fistL=1.3, right=(0.4, 0.8, 0), left=(-0.4, 0.8, 0)),
+                    0.4: dict(mouth=1.5, right=(0.35, 0.4, 0), left=(-0.35, 0.4, 0))}, loop=True),
+    'block': blow({0: {}, 0.08: {**AIMING, 'tall': 0.86, 'eyes': 0.5}, 0.6: {**AIMING, 'tall': 0.9, 'eyes': 0.5},
+                   0.75: {}}),
+    'spin': {**whirl('lean', (0, -1, 0), 0.3, right=(0.35, 0.15, 0), left=(-0.35, 0.15, 0), fistR=1.7, fistL=1.7,
+                     mouth=1.7),
+             'loop': True},
 }
-STATES['extra_animation_1200'] = {**STATES['dance'], 'next': [go('run', 'run')],
-                                  'behaviours': {'ExtraAnimationStateMachineBehaviour': {}, 'ForcePlayAnimationBehaviour': {}, 'TriggerStateMachineBehaviour':
-                                                 {'myTriggerPrefab': '@Bundles/Prefabs/Trigger/Common/Dance'}}}
+STATES['extra_animation_1200'] = {**STATES['dance'], 'next': [go('run', 'run')], 'behaviours': {
+    'ExtraAnimationStateMachineBehaviour': {}, 'ForcePlayAnimationBehaviour': {},
+    'TriggerStateMachineBehaviour': {'myTriggerPrefab': '@Bundles/Prefabs/Trigger/Common/Dance'}}}
 # Standing, he takes the stance that goes with what he holds; the tests run from the highest down.
-STATES['idle']['next'] += [go('idle_gun', 'weapon>59.5'), go('idle_scared', 'weapon>48.5'), go('idle_ride', 'weapon>39.5'),
-                           go('idle_swim', 'weapon>26.5'), go('idle_covered', 'weapon>15.5'),
-                           go('idle_box', 'weapon<-0.5')]
+STATES['idle']['next'] += [go('idle_gun', 'weapon>59.5'), go('idle_scared', 'weapon>48.5'),
+                           go('idle_ride', 'weapon>39.5'), go('idle_swim', 'weapon>26.5'),
+                           go('idle_covered', 'weapon>15.5'), go('idle_box', 'weapon<-0.5')]
 
 model('Poses/Fellow', {
     'relative': True,

@@ -4,8 +4,9 @@
 
 def crowd(vowels, to, seconds):
     """Ten throats, one after the other."""
-    return [voice for n in range(10) for voice in
-            tone(vowels, 200 * 1.12 ** n, seconds, to=200 * 1.12 ** n * to, start=n * 7 % 10 * 0.03, volume=0.12, attack=0.15, fall=1)]
+    return [voice for n in range(10)
+            for voice in tone(vowels, 200 * 1.12 ** n, seconds, to=200 * 1.12 ** n * to, start=n * 7 % 10 * 0.03,
+                              volume=0.12, attack=0.15, fall=1)]
 
 
 sound('mode/cheer', noise(1100, 2.4, to=1700, volume=0.3, attack=0.25) + crowd('ea', 1.1, 1.9) +

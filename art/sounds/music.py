@@ -1,8 +1,8 @@
 """The tunes. Each has parts of eight bars, and tells their order.
 
 A part has its chords, and a row for each player. A row is in eighths and is played over and over until the part ends:
-"C5" is a note, a dash holds it, a point is a rest; "1", "3", "5", "7" and "8" are notes of the chord, and "x" is the whole
-chord, or a beat of a drum. A melody meets its chord on the first and the third beat.
+"C5" is a note, a dash holds it, a point is a rest; "1", "3", "5", "7" and "8" are notes of the chord, and "x" is the
+whole chord, or a beat of a drum. A melody meets its chord on the first and the third beat.
 """
 
 PLAYERS = {
@@ -29,7 +29,8 @@ PLAYERS = {
 
 def tune(name, order, parts, step, late=0, louder=0):
     """`step` is an eighth in seconds; with `late` they swing."""
-    sound(f'music/{name}', swing(song(parts, order, PLAYERS, step), step, late), loop=64 * step * len(order.split()), louder=louder)
+    mix = swing(song(parts, order, PLAYERS, step), step, late)
+    sound(f'music/{name}', mix, loop=64 * step * len(order.split()), louder=louder)
 
 
 tune('lobby', 'stroll friends garden stroll', step=0.26, late=0.16, louder=-1, parts={
@@ -133,7 +134,8 @@ tune('harbor', 'haul away fog haul away', step=0.2, louder=-4, parts={
         'flute': '''D6 - - - Bb5 - F5 -  | A5 - - - C6 - A5 -  | Bb5 - - - G5 - D5 -  | F5 - A5 - D6 - - -
                     D6 - - - F5 - Bb5 -  | G5 - - - E5 - G5 -  | Bb5 - A5 - G5 - D5 -  | E5 - - G5 C#5 - E5 -''',
         'bells': '. . . . 8 . . 5',
-        'choir': 'x - - - - - - -', 'harp': '1 5 8 5 10 8 5 3', 'bass': '1 - - - 5 - - -', 'kick': 'x . . . . . . .', 'brush': '. . x . . . x .'},
+        'choir': 'x - - - - - - -', 'harp': '1 5 8 5 10 8 5 3', 'bass': '1 - - - 5 - - -',
+        'kick': 'x . . . . . . .', 'brush': '. . x . . . x .'},
 })
 
 tune('island', 'shore palms drums shore palms', step=0.2, louder=-4, parts={
@@ -213,7 +215,8 @@ tune('heroes', 'tiptoe parade', step=0.23, late=0.12, parts={
         'horn': '''C6 - A5 F5 - G5 A5 -  | G5 - E5 C5 - D5 E5 -  | D5 - G5 Bb5 - A5 G5 -  | A5 - - - . . . .
                    C6 - A5 F5 - G5 A5 -  | G5 - E5 C5 - E5 G5 -  | F5 - D5 F5 - G5 F5 -   | E5 - C#5 E5 - . . .''',
         'marimba': '. 5 . 8 . 5 . 3',
-        'choir': 'x - - - x - - -', 'bass': '1 - 5 - 1 - 5 -', 'kick': 'x . . . x . . .', 'snap': '. . x . . . x .', 'shaker': 'x'},
+        'choir': 'x - - - x - - -', 'bass': '1 - 5 - 1 - 5 -',
+        'kick': 'x . . . x . . .', 'snap': '. . x . . . x .', 'shaker': 'x'},
 })
 
 # ---- how it went: the best player, then one's own side
