@@ -80,9 +80,17 @@ static bool HaveRivalsQuit() {
   return hadRivals;
 }
 
-// The score as "3 : 1", the player's side first. Where a castle is defended, it tells how many waves are beaten. In
-// other matches it is empty unless there are two sides with a score each.
+// Whether a boss has won because the time was over, and not because all heroes were down at once.
+static bool HasBossWonByTime() {
+  auto fight = Result::OtherData.As<GameBossChallengeCompleteData>();
+  return fight && !fight->Win && fight->Time >= Result::CompleteGameInfo->GameOvertime;
+}
+
+// The score as "3 : 1", the player's side first. Where a castle is defended, it tells how many waves are beaten, and
+// after a fight against a boss whether the time was over. In other matches it is empty unless there are two sides with
+// a score each.
 static Text FinalScore() {
+  if (HasBossWonByTime()) return LanguageManager::GetText("boss_time_up");
   auto& scores = Result::FactionScore;
   int32_t own = MeManager::Faction();
   if (auto* defence = dynamic_cast<const GameInfoMonsterDefence*>(Result::CompleteGameInfo.get()))

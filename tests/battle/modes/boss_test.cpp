@@ -217,6 +217,8 @@ TEST_F(BossChallenge, WhoLetsHisTimeGoByStillTakesPart) {
   EXPECT_EQ(roll.RollDict.size(), 3u);
   for (auto& [id, thrown] : roll.RollDict) EXPECT_GT(thrown->Roll, 0);
   EXPECT_TRUE(FindVisible(roll.WinPlayer == Me().Id ? "GetBtn" : "BossChallengeCompletePanel/CloseBtn"));
+  SavePicture("boss_rolled");
+  EXPECT_EQ(TextOf("Prize/Rule"), LanguageManager::GetText("boss_roll_won", roll.GetPlayerInfo(roll.WinPlayer)->Name));
 }
 
 TEST_F(BossChallenge, WhoComesLaterFromTheResultIsWaitedForAndWhoComesTooLateSeesTheWinner) {

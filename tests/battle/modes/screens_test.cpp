@@ -228,6 +228,16 @@ TEST_F(ModeScreens, TheSignForABossOutOfSightShowsHim) {
   EXPECT_GE(bottomOfSign, FindVisible("OwnHealth")->rect->WorldCorners()[1].y);
 }
 
+TEST_F(ModeScreens, WhoLosesToABossByTheClockReadsIt) {
+  ASSERT_TRUE(Starts(kBossMatch) && WaitUntilPlaying());
+  Mine().game->RelativeStartTime -= 240'000;  // It has lasted for all of its four minutes.
+  Mine().EndIn(0);
+  ASSERT_TRUE(WaitFor("GameEndPanel/Score"));
+  Wait(1);
+  SavePicture("boss_time_up");
+  EXPECT_EQ(TextOf("GameEndPanel/Score"), LanguageManager::GetText("boss_time_up"));
+}
+
 TEST_F(ModeScreens, TheCastleThatMustBeDefendedIsOnTheMapAndSeenAtTheEnd) {
   ASSERT_TRUE(Starts(kCastleMatch) && WaitUntilPlaying());
   EXPECT_TRUE(WaitFor("CastlePoint"));

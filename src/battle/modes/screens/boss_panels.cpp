@@ -12,6 +12,7 @@
 #include "collection/collection_manager.h"
 #include "lobby/lobby_ui_root.h"
 #include "lobby/screens/after_match_window.h"
+#include "protocol/player_text.h"
 #include "teams/game_lists.h"
 #include "teams/team.h"
 #include "teams/team_requests.h"
@@ -90,7 +91,7 @@ class BossChallengeCompletePanel : public PlayerUIBase {
   void OnClose();
   MESSAGES(OnClose)
   COMPONENT(BossChallengeCompletePanel, PlayerUIBase, myWinObjs, myLoseObjs, myTimeTexts, myPrize, myNoPrize,
-            myRewardIcon, myRewardCount, myPlayerListUI, myRollBtn, myCloseBtn, myGetBtn, myCountDownSlider)
+            myRewardIcon, myRewardCount, myRule, myPlayerListUI, myRollBtn, myCloseBtn, myGetBtn, myCountDownSlider)
 
  private:
   void Init() override;
@@ -105,6 +106,7 @@ class BossChallengeCompletePanel : public PlayerUIBase {
   Weak<Node> myPrize, myNoPrize;
   Weak<Picture> myRewardIcon;
   Weak<Label> myRewardCount;
+  Weak<Label> myRule;  // who gets the prize
   Weak<ChildListUI> myPlayerListUI;
   Weak<Button> myRollBtn, myCloseBtn, myGetBtn;
   Weak<Slider> myCountDownSlider;
@@ -209,6 +211,9 @@ void BossChallengeCompletePanel::UpdateUI() {
   Parts::Show(myRollBtn, !decided);
   Parts::Show(myGetBtn, collects);
   Parts::Show(myCloseBtn, decided && !collects);
+  auto winner = roll.GetPlayerInfo(roll.WinPlayer);
+  myRule->text = winner ? LanguageManager::GetText("boss_roll_won", PlayerText::CleanName(winner->Name))
+                        : LanguageManager::GetText("boss_roll_rule");
 
   int32_t highest = 1;  // Who hasn't rolled has 0, and must not be marked.
   for (auto& [id, result] : roll.RollDict) highest = std::max(highest, result->Roll);
