@@ -35,8 +35,7 @@ void ChatManager::Created() { SetInstance(); }
 void ChatManager::Started() { MeManager::Instance()->OnPlayerUpdate.Add(this, &ChatManager::MeManager_OnPlayerUpdate); }
 
 // Another player has logged in, or the link was lost: all begins anew with the news of the staff, which everybody gets.
-// The lobby joins a world channel again, and MeSession::SetGuild that of the guild. The last lines of both
-// come again.
+// The lobby joins a world channel again, and MeSession::SetGuild that of the guild. The last lines of both come again.
 void ChatManager::MeManager_OnPlayerUpdate() {
   myMessageDict.clear();
   LastSendTime.clear();

@@ -54,8 +54,14 @@ TEST_F(GuildLife, IsFoundedJoinedAndHandedOver) {
   EXPECT_EQ(Me().Money(), money - 2000);
   OtherClient bob(*this, "bob");
   ASSERT_EQ(bob.SendRequest(ReqType::PLAYER_ENTER_GUILD, Me().GuildId).errCode, 0);
-  Talk("GuildPanel", bob, ChatChannelManager::GetGuildChannel(Me().GuildId));
+  uint32_t hall = ChatChannelManager::GetGuildChannel(Me().GuildId);
+  Talk("GuildPanel", bob, hall);
   Click("ApplicantList");
+  Wait(1);  // until bob may write again
+  EXPECT_FALSE(FindVisible("Lobby/RedObj"));
+  bob.SendRequest(ReqType::PLAYER_CHAT_ADD_MESSAGE, Line(hall, "Who plays?"));
+  EXPECT_TRUE(WaitFor("Lobby/RedObj"));
+  SavePicture("hall_calls");
   Click("PassBtn");
   Click("MemberList");
   ASSERT_TRUE(WaitUntil([] { return FindVisible("MemberGrid")->GetAll<PlayerRow>().size() == 3; }, 5));
@@ -76,6 +82,21 @@ TEST_F(GuildLife, IsFoundedJoinedAndHandedOver) {
   ASSERT_TRUE(WaitFor("ChangeGuildNamePanel"));
   bob.SendRequest(ReqType::PLAYER_KICKOUT_GUILD, Me().Id);
   EXPECT_TRUE(WaitUntil([] { return !WindowManager::Instance()->GetTopWindow() && Me().GuildId == 0; }, 5));
+}
+
+TEST_F(GuildLife, ALostLinkMakesNoLineOfTheHallNewAgain) {
+  Found();
+  OtherClient bob(*this, "bob");
+  ASSERT_EQ(bob.SendRequest(ReqType::PLAYER_ENTER_GUILD, Me().GuildId).errCode, 0);
+  uint32_t hall = ChatChannelManager::GetGuildChannel(Me().GuildId);
+  Talk("GuildPanel", bob, hall);
+  Click("MemberList");
+  ChatManager::Instance()->Clear(hall);
+  server.DropConnections();
+  ASSERT_TRUE(WaitUntil([=] { return !ChatManager::Instance()->GetMessages(hall).empty(); }, 20));
+  Wait(0.5);
+  EXPECT_TRUE(FindVisible("GuildPanel/MemberGrid"));
+  EXPECT_FALSE(FindVisible("Lobby/RedObj"));
 }
 
 TEST_F(GuildLife, InvitesIsChangedAndRenamed) {

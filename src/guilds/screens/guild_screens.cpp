@@ -207,6 +207,14 @@ void GuildPanel::Enter(const Ref<Guild>& guild) {
 void GuildPanel::Created() {
   myToggleGroup->myToggleChangedEvent.Add(this, &GuildPanel::OnToggle);
   MyEventManager::OnGuildUpdate.Add(this, &GuildPanel::OnGuildUpdate);
+  myLastLineTime = TimeManager::GetTime();  // The page opens with the hall, where older lines are read.
+  // Who reads another tab must not miss what is said in the hall, such as a call to the guild's match.
+  ChatManager::Instance()->OnMessageUpdate.Add(this, [this](uint32_t channel, const ChatLines& lines) {
+    if (channel != myChatSender->myChannel) return;
+    bool isNew = lines.back()->Time > myLastLineTime;  // After a lost link the last lines come once more.
+    myLastLineTime = std::max(myLastLineTime, lines.back()->Time);
+    if (isNew && myLobby != myToggleGroup->CurrentSelect()) myLobby->Child("RedObj")->SetActive(true);
+  });
   myJoinBtn->OnClick.Add(this, [this] {
     // If the guild's leader has to let the player in first, the reply has no guild.
     auto done = [this, asked = myGuild](auto& guild) {
@@ -299,6 +307,7 @@ void GuildPanel::OnToggle(Node* tab) {
     myNoApplicants->SetActive(myGuild->Applicants.empty());
     return Load({myGuild->Applicants.begin(), myGuild->Applicants.end()}, *myApplicantGrid, *myApplicantItemPrefab);
   }
+  myLobby->Child("RedObj")->SetActive(false);
   myChatSender->myChannel = ChatChannelManager::GetGuildChannel(myGuild->Id);
   myChat->ShowChannel(myChatSender->myChannel);
   auto countOnline = [this](const GuildMemberInfoManager::Statuses& statuses) {

@@ -106,6 +106,7 @@ class GuildPanel : public Component {
   Weak<PopMenu> myPopMenu;
   Ref<Guild> myGuild;
   bool myReaderHasGuild = false;  // this one or another
+  int64_t myLastLineTime = 0;     // of the newest line in the hall that this page has heard of
   CallbackOwner myTab;            // Its callbacks are dropped when another tab is chosen.
   SingleRequest myRequest;        // Until its reply has come, further taps send nothing.
 };
