@@ -356,6 +356,7 @@ void SelectMultiCharacterPanel::Enabled() {
 void SelectMultiCharacterPanel::SetSelected(int32_t id, int32_t slot) {
   myModels->Show(id, slot);
   Parts::Show(myUnSelectBtns[slot], id > 0);
+  mySlotToggles[slot]->node->Child("Nobody")->SetActive(id < 1);
   bool isNobodyChosen = std::ranges::none_of(ChosenCharacterIds(), [](int32_t id) { return id > 0; });
   myEmptyIcon->SetVisible(isNobodyChosen);
   myConfirmBtn->node->Get<GrayUI>()->SetGray(isNobodyChosen);  // A tap on it still tells the player what he lacks.
