@@ -7,6 +7,7 @@
 #include <ctime>
 
 #include "account/screens/agreement_panel.h"
+#include "battle/match/follow_camera.h"
 #include "core/key_value_store.h"
 #include "engine/animator.h"
 #include "engine/app.h"
@@ -15,7 +16,6 @@
 #include "engine/navigation.h"
 #include "engine/particles.h"
 #include "engine/template.h"
-#include "presentation/follow_camera.h"
 #include "presentation/quality_adjust.h"
 #include "startup/console_initializer.h"
 

@@ -1,6 +1,7 @@
 #include "account/login_requests.h"
 
 #include "account/me.h"
+#include "account/orvell_sdk.h"
 #include "account/player.h"
 #include "account/saved_logins.h"
 #include "analytics/records.h"
@@ -9,7 +10,6 @@
 #include "core/language_manager.h"
 #include "core/to_number.h"
 #include "device/device_manager.h"
-#include "device/orvell_sdk.h"
 #include "device/system_info.h"
 #include "engine/app.h"
 #include "guilds/records.h"

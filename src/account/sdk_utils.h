@@ -3,8 +3,8 @@
 
 #include <functional>
 
+#include "account/orvell_sdk.h"
 #include "core/containers.h"
-#include "device/orvell_sdk.h"
 #include "engine/component.h"
 
 struct OrvellAuthInfo;

@@ -1,13 +1,11 @@
 #include "presentation/audio_mixer.h"
 
+#include "device/setting_manager.h"
 #include "engine/register_component.h"
-#include "presentation/follow_camera.h"
-#include "settings/setting_manager.h"
 
 REGISTER_COMPONENT(AudioMixerManager)
 REGISTER_COMPONENT(AudioMixerGroupFixer)
 REGISTER_COMPONENT(MyAudioMixer)
-REGISTER_COMPONENT(MyAudioListener)
 REGISTER_COMPONENT(MyAudioClipHolder)
 
 // The entry of `values` with the index that `name` has in `names`; a default value without it.
@@ -47,14 +45,4 @@ void MyAudioMixer::UpdateVolume() {
   auto decibels = [](float volume) { return volume > 0.001f ? 20 * std::log(std::min(volume, 1.f)) : -80; };
   AudioMixerGroup::Find("Music")->decibels = decibels(SettingManager::Music());
   AudioMixerGroup::Find("Sound")->decibels = decibels(SettingManager::Sound());
-}
-
-void MyAudioListener::Created() { SetInstance(); }
-
-void MyAudioListener::LateFrame() {
-  auto camera = FollowCameraController::Instance();
-  if (!camera) return;
-  auto followed = camera->FollowObj();
-  node->SetPosition(followed ? followed->Position() + followed->Rotation() * Offset : camera->node->Position());
-  node->SetRotation(camera->node->Rotation());
 }

@@ -1,5 +1,5 @@
 #pragma once
-// How sounds find their group of the mixer, how loud the groups are, and where a match is heard from.
+// How sounds find their group of the mixer, and how loud the groups are.
 
 #include "engine/audio.h"
 #include "engine/world.h"
@@ -35,15 +35,6 @@ class MyAudioMixer : public SceneInstance<MyAudioMixer> {
   void Created() override;
   void Started() override;
   COMPONENT(MyAudioMixer, Component)
-};
-
-// Stays with whom the camera follows, and turns with the camera.
-class MyAudioListener : public SceneInstance<MyAudioListener> {
- public:
-  Vector3 Offset;
-  void Created() override;
-  void LateFrame() override;
-  COMPONENT(MyAudioListener, Component, Offset)
 };
 
 class MyAudioClipHolder : public Component {

@@ -2,8 +2,8 @@
 // Graphics and frame rate as the player's levels in the settings ask for them.
 
 #include "core/containers.h"
+#include "device/setting_manager.h"
 #include "engine/world.h"
-#include "settings/setting_manager.h"
 
 class QualityAdjust : public SceneInstance<QualityAdjust> {
  public:

@@ -1,43 +1,12 @@
 #include "presentation/shadows.h"
 
-#include "battle/control/me_manager.h"
 #include "engine/register_component.h"
-#include "model/game.h"
-#include "model/game_info.h"
-#include "presentation/follow_camera.h"
-#include "presentation/lighting.h"
-#include "presentation/quality_adjust.h"
 
-REGISTER_COMPONENT(FadeShadowCam)
 REGISTER_COMPONENT(ShadowCastSource)
 REGISTER_COMPONENT(CircleNode)
 REGISTER_COMPONENT(CircleShadowSystem)
 REGISTER_COMPONENT(ShadowNotImportant)
 REGISTER_COMPONENT(SceneShadowSetting)
-
-static Weak<Light> MainLight() {
-  return LightWeightRoot::Instance() ? LightWeightRoot::Instance()->myMainLight : nullptr;
-}
-
-void FadeShadowCam::Started() {
-  if (auto sun = MainLight()) myOriShadowStrength = sun->shadowStrength;
-  if (auto follow = FollowCameraController::Instance()) myMainCamera = follow->Camera();
-  if (!myMainCamera) LogUtils::Error("没有主相机!!!");  // "There is no main camera."
-}
-
-void FadeShadowCam::LateFrame() {
-  auto sun = MainLight();
-  auto game = MeManager::MainGame();
-  if (!sun || !myMainCamera || !game) return;
-  float above = myMainCamera->node->Position().y - game->Info()->GroundHeight - myMaxDis;
-  float faded = above <= 0 ? 0 : std::min(above / myFadeDis, 1.f);
-  sun->shadowStrength = (1 - faded) * myOriShadowStrength;
-  // Shadows too faint to be seen aren't drawn at all. They come back only if the player's settings want them.
-  if (faded >= 0.99f)
-    sun->shadows = false;
-  else if (auto quality = QualityAdjust::Instance(); quality && quality->Shadow())
-    sun->shadows = true;
-}
 
 void ShadowCastSource::Created() {
   for (auto* renderer : node->GetAll<MeshRenderer>()) {

@@ -1,23 +1,8 @@
 #pragma once
-// Who casts shadows in a scene, and how strong they are.
+// Who casts shadows in a scene.
 
-#include "engine/camera.h"
 #include "engine/renderer.h"
 #include "engine/world.h"
-
-// The sun's shadows fade as the camera rises. Each scene sets the height.
-class FadeShadowCam : public Component {
- public:
-  void Started() override;
-  void LateFrame() override;
-  COMPONENT(FadeShadowCam, Component, myMaxDis, myFadeDis)
-
- private:
-  float myMaxDis = 10;     // the camera's height above the ground at which the shadows begin to fade
-  float myFadeDis = 0.5f;  // From there on the shadows fade to nothing within this height.
-  float myOriShadowStrength = 1;
-  Weak<Camera> myMainCamera;
-};
 
 // One simple thing casts the shadow of all meshes below it.
 class ShadowCastSource : public Component {

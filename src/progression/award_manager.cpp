@@ -2,9 +2,9 @@
 
 #include "account/console_info_recorder.h"
 #include "account/me.h"
+#include "account/orvell_sdk.h"
 #include "collection/collection_manager.h"
 #include "core/time_util.h"
-#include "device/orvell_sdk.h"
 #include "events/records.h"
 #include "lobby/lobby_ui_root.h"
 #include "model/match_hooks.h"

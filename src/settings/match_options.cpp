@@ -8,11 +8,11 @@
 #include "battle/objects/my_character.h"
 #include "battle/objects/weapon.h"
 #include "battle_ui/hud/skill_panel.h"
+#include "device/setting_manager.h"
 #include "model/game.h"
 #include "model/weapon_actions.h"
 #include "model/weapon_info.h"
 #include "settings/match_control_settings.h"
-#include "settings/setting_manager.h"
 #include "ui/controls/press_buttons.h"
 
 // Stands on the battle screen. Whatever it does for the player, it does by the commands that the player could give.

@@ -1,12 +1,12 @@
 #include "shop/shop_requests.h"
 
 #include "account/me.h"
+#include "account/orvell_sdk.h"
 #include "account/saved_logins.h"
 #include "account/screens/player_detail_panel.h"
 #include "account/sdk_utils.h"
 #include "collection/collection_manager.h"
 #include "device/device_manager.h"
-#include "device/orvell_sdk.h"
 #include "lobby/lobby_ui_root.h"
 #include "progression/award_manager.h"
 #include "progression/records.h"

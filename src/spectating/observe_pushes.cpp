@@ -1,10 +1,10 @@
 // The pushes of a match about its spectators: their comments, likes and vouchers, and whom the camera is to follow.
 
+#include "battle/match/follow_camera.h"
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/my_game_object.h"
 #include "model/game.h"
 #include "model/records.h"
-#include "presentation/follow_camera.h"
 #include "spectating/observe_requests.h"
 #include "spectating/records.h"
 #include "teams/records.h"

@@ -14,6 +14,7 @@
 #include "collection/weapon_kit_manager.h"
 #include "collection_fixture.h"
 #include "core/resouce_utils.h"
+#include "device/setting_manager.h"
 #include "engine/register_component.h"
 #include "engine/template.h"
 #include "engine/ui/node_rect.h"
@@ -21,7 +22,6 @@
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
 #include "model/weapon_entities.h"
-#include "settings/setting_manager.h"
 #include "social/relation_requests.h"
 #include "social/screens/gifts.h"
 

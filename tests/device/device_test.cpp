@@ -1,10 +1,8 @@
-// The device's and the publisher's services, and the answers they send.
+// The device's services, and the answers they send.
 
 #include <gtest/gtest.h>
 
-#include "core/json.h"
 #include "device/device_manager.h"
-#include "device/orvell_sdk.h"
 #include "engine/world.h"
 #include "startup/client_config_manager.h"
 #include "support/core.h"
@@ -80,26 +78,6 @@ TEST(Linux, TheDeviceIsKnownAgain) {
   EXPECT_GT(first.GetDeviceId().size(), 8u);
   EXPECT_FALSE(first.GetCpuName().empty());
   EXPECT_EQ(first.GetIP("10.0.0.7"), "10.0.0.7");
-}
-
-TEST(Publisher, ResultsGoToWhoeverListensNow) {
-  std::string heard;
-  OrvellSdkCallBack::Init();
-  auto& sdk = OrvellSdk::Instance();
-  auto send = [](const char* what) { World::Find("OrvellSdk")->Send("LoginCallBack", Text(what)); };
-  send("lost");
-  {
-    Object screen;
-    sdk.LoginEvent.Add(&screen, [&](const Text& data) { heard += data; });
-    send("a");
-  }
-  send("b");
-  EXPECT_EQ(heard, "a");
-  sdk.Login([&](const Text& data) { heard = Json::Parse(data).at("status").AsString(); });
-  EXPECT_EQ(heard, "1");
-  sdk.Pay("order", [&](const Text& data) { heard = Json::Parse(data).at("status").AsString(); });
-  EXPECT_EQ(heard, "0");  // nothing was bought
-  World::ShutDown();
 }
 
 }  // namespace

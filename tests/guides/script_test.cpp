@@ -1,6 +1,7 @@
 // The kinds of which a lesson is put together, each in a running match.
 
 #include "battle/control/my_control_manager.h"
+#include "battle/match/follow_camera.h"
 #include "battle/objects/animation_controller.h"
 #include "battle/objects/character_agents.h"
 #include "battle/objects/move_agent.h"
@@ -10,7 +11,6 @@
 #include "battle_ui/hud/bubbles.h"
 #include "battle_ui/hud/skill_panel.h"
 #include "guides/script/guide_script.h"
-#include "presentation/follow_camera.h"
 #include "protocol/req_type.h"
 #include "server/game/weapon_body.h"
 #include "support/client_match.h"

@@ -1,10 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/camera.h"
-#include "engine/input.h"
 #include "engine/template.h"
-#include "lobby/robot_console_manager.h"
-#include "presentation/acceleration_bg_move.h"
 #include "presentation/bone_parts.h"
 #include "presentation/effect_parts.h"
 #include "presentation/uv_animation.h"
@@ -103,26 +100,6 @@ TEST_F(SceneParts, ANumberHasItsEffect) {
     for (auto* one : node->Find("Particles")->Children()) active += one->IsActive() ? '1' : '0';
     EXPECT_EQ(active, shown) << number;
   }
-}
-
-TEST_F(SceneParts, TheConsoleChangesHowFastTheBackgroundFollows) {
-  auto console = Make(R"({"RobotConsoleManager": {}})")->Get<RobotConsoleManager>();
-  auto* back = Make(R"({"AccelerationBgMove": {"myRange": [8, 8]}})");
-  auto moved = [&] {
-    back->SetLocalPosition({});
-    World::RunFrame(0.1);
-    return std::abs(back->LocalPosition().x);
-  };
-  Input::Move({0, 0});
-  EXPECT_NEAR(moved(), 0.8f, 0.001f);
-  console->FireConsoleEvent("accbgmove 2.5");
-  EXPECT_NEAR(moved(), 2, 0.001f);
-  for (auto* line : {"accbgmove", " accbgmove 1", "other 1"}) console->FireConsoleEvent(line);
-  EXPECT_THROW(console->FireConsoleEvent("accbgmove 3x"), AccessError);
-  EXPECT_NEAR(moved(), 2, 0.001f);
-  back->Destroy();
-  World::RunFrame(0.1);
-  console->FireConsoleEvent("accbgmove 1");
 }
 
 }  // namespace

@@ -2,9 +2,9 @@
 // tests speak for their provider.
 
 #include "account/ios_iap_manager.h"
+#include "account/orvell_sdk.h"
 #include "collection/screens/reward_dialogs.h"
 #include "core/json_utils.h"
-#include "device/orvell_sdk.h"
 #include "protocol/req_type.h"
 #include "shop/ad_manager.h"
 #include "shop/monthly_rewards.h"

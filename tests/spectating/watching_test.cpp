@@ -4,13 +4,13 @@
 
 #include <random>
 
+#include "battle/match/follow_camera.h"
 #include "battle/match/lobby_manager.h"
 #include "battle/objects/game_object_manager.h"
 #include "core/language_manager.h"
 #include "game_server/modes.h"
 #include "model/character_entity.h"
 #include "model/game_info.h"
-#include "presentation/follow_camera.h"
 #include "protocol/mp_serializer_lz4.h"
 #include "protocol/req_type.h"
 #include "server/account.h"

@@ -1,7 +1,7 @@
 // In place of the publisher's user centre: it asks for the number of the player's identity card.
 
+#include "account/orvell_sdk.h"
 #include "core/json.h"
-#include "device/orvell_sdk.h"
 #include "engine/register_component.h"
 #include "net/my_event_manager.h"
 #include "ui/dialogs/confirm_panel.h"

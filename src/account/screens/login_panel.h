@@ -3,9 +3,9 @@
 // ConnectManager does the logging in; once the player is connected this moves on to the lobby, or back into
 // the match that he is still in.
 
+#include "account/orvell_sdk.h"
 #include "account/screens/agreement_panel.h"
 #include "core/callback.h"
-#include "device/orvell_sdk.h"
 #include "engine/world.h"
 #include "net/connect_manager.h"
 

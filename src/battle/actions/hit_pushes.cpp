@@ -1,12 +1,12 @@
 // The game server settles every hit, cure and buff; the client takes its numbers and shows them.
 
 #include "battle/actions/action_kit.h"
+#include "battle/match/follow_camera.h"
 #include "battle/objects/weapon_kinds.h"
 #include "battle/skills/skill_scenario.h"
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
 #include "model/skill_info.h"
-#include "presentation/audio_mixer.h"
 #include "protocol/const.h"
 
 namespace {

@@ -1,12 +1,12 @@
 #include "battle/actions/path_actions.h"
 
 #include "battle/actions/action_kit.h"
+#include "battle/match/follow_camera.h"
 #include "battle/objects/items.h"
 #include "battle/objects/nav_object.h"
 #include "battle/objects/object_effects.h"
 #include "battle/terrain/nav_object_manager.h"
 #include "model/weapon_entities.h"
-#include "presentation/follow_camera.h"
 #include "presentation/lighting.h"
 
 namespace {

@@ -7,8 +7,8 @@
 #include "battle/control/drag_skill_button.h"
 #include "battle/control/my_control_manager.h"
 #include "battle/objects/my_character.h"
+#include "device/setting_manager.h"
 #include "settings/match_control_settings.h"
-#include "settings/setting_manager.h"
 #include "ui/effects/effect_lists.h"
 
 REGISTER_COMPONENT(JoyStick)

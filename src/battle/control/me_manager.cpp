@@ -3,13 +3,13 @@
 #include "battle/actions/action_agent.h"
 #include "battle/actions/action_requests.h"
 #include "battle/control/command_requests.h"
+#include "battle/match/follow_camera.h"
 #include "battle/objects/character_agents.h"
 #include "battle/objects/move_agent.h"
 #include "battle/objects/weapon_kinds.h"
 #include "battle/skills/skill_lookup.h"
 #include "model/character_actions.h"
 #include "net/local_event_manager.h"
-#include "presentation/follow_camera.h"
 
 REGISTER_COMPONENT(MeManager)
 

@@ -3,6 +3,7 @@
 #include "battle/actions/action_agent.h"
 #include "battle/control/drag_skill_button.h"
 #include "battle/control/joystick.h"
+#include "battle/match/follow_camera.h"
 #include "battle/objects/character_agents.h"
 #include "battle/objects/move_agent.h"
 #include "battle/objects/weapon.h"
@@ -11,7 +12,6 @@
 #include "battle_ui/hud/aim_handler.h"
 #include "battle_ui/hud/skill_panel.h"
 #include "model/formula.h"
-#include "presentation/follow_camera.h"
 
 REGISTER_COMPONENT(MyControlManager)
 

@@ -3,6 +3,7 @@
 // in the end the winner.
 
 #include "battle/actions/action_agent.h"
+#include "battle/match/follow_camera.h"
 #include "battle/match/my_game.h"
 #include "battle/objects/items.h"
 #include "battle/objects/my_character.h"
@@ -11,7 +12,6 @@
 #include "battle_ui/hud_utils.h"
 #include "core/math_utils.h"
 #include "model/game_modes.h"
-#include "presentation/follow_camera.h"
 
 class GreatMoments : public GameUIBase {
  public:

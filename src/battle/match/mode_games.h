@@ -2,10 +2,10 @@
 // The match objects of the modes that have rules of their own on the client. Each stands only in its mode's scenes.
 // "Posion" means the poison. Templates and scripts know the names with it.
 
+#include "battle/match/follow_camera.h"
 #include "battle/match/my_game.h"
 #include "battle/triggers/effect_handle.h"
 #include "model/game_modes.h"
-#include "presentation/follow_camera.h"
 
 class Animator;
 class FixtureFactionObject;

@@ -5,12 +5,12 @@
 #include "battle/objects/items.h"
 #include "battle/objects/move_agent.h"
 #include "battle/objects/weapon.h"
+#include "device/setting_manager.h"
 #include "engine/register_component.h"
 #include "engine/renderer.h"
 #include "engine/spring_bone.h"
 #include "presentation/bone_parts.h"
 #include "presentation/utils.h"
-#include "settings/setting_manager.h"
 
 REGISTER_COMPONENT(EquipAgent)
 REGISTER_COMPONENT(MyBody)

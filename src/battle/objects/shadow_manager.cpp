@@ -3,9 +3,9 @@
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/my_character.h"
 #include "battle/objects/weapon.h"
+#include "device/setting_manager.h"
 #include "engine/register_component.h"
 #include "engine/renderer.h"
-#include "settings/setting_manager.h"
 
 class GameObjectShaodwManager : public Component {
  public:

@@ -3,6 +3,7 @@
 #include "battle/actions/action_agent.h"
 #include "battle/actions/flight_actions.h"
 #include "battle/actions/skill_actions.h"
+#include "battle/match/follow_camera.h"
 #include "battle/objects/animation_controller.h"
 #include "battle/objects/entity_holders.h"
 #include "battle/objects/game_object_manager.h"
@@ -11,7 +12,6 @@
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
 #include "presentation/bone_parts.h"
-#include "presentation/follow_camera.h"
 #include "presentation/utils.h"
 
 [[maybe_unused]] static const bool sRegistered =

@@ -5,9 +5,9 @@
 #include "battle/terrain/game_grid_terrain.h"
 #include "battle/terrain/map_editor_tools.h"
 #include "battle/triggers/trigger_manager.h"
+#include "device/setting_manager.h"
 #include "engine/particles.h"
 #include "presentation/shader_effect.h"
-#include "settings/setting_manager.h"
 
 REGISTER_COMPONENT(MyGridTerrain)
 REGISTER_COMPONENT(GridTerrainGrass)

@@ -7,9 +7,9 @@
 // lists. `run` holds what changes during a run, and is new at each start. KeepRunningIf ends the effect unless its
 // condition holds, and returns whether it does.
 
+#include "battle/match/follow_camera.h"
 #include "battle/triggers/trigger_kit.h"
 #include "model/moving_entities.h"
-#include "presentation/follow_camera.h"
 
 static Weak<FollowCameraController> MatchCamera() { return FollowCameraController::Instance(); }
 

@@ -3,6 +3,7 @@
 // KeepRunningIf ends the effect unless its condition holds, and returns whether it does.
 
 #include "battle/actions/action_agent.h"
+#include "battle/match/follow_camera.h"
 #include "battle/objects/character_voice.h"
 #include "battle/triggers/trigger_kit.h"
 #include "core/random_utils.h"

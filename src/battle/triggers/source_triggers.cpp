@@ -9,6 +9,7 @@
 // These undo their change at once, which would otherwise undo the new one.
 
 #include "battle/actions/action_agent.h"
+#include "battle/match/follow_camera.h"
 #include "battle/objects/character_agents.h"
 #include "battle/objects/character_face.h"
 #include "battle/objects/move_agent.h"
@@ -21,7 +22,6 @@
 #include "model/moving_entities.h"
 #include "model/weapon_info.h"
 #include "presentation/bone_parts.h"
-#include "presentation/follow_camera.h"
 
 // ---- a character's way
 

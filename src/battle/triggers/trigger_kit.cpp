@@ -1,6 +1,7 @@
 #include "battle/triggers/trigger_kit.h"
 
 #include "battle/actions/action_agent.h"
+#include "battle/match/follow_camera.h"
 #include "battle/objects/animation_controller.h"
 #include "battle/objects/character_agents.h"
 #include "battle/objects/weapon.h"
@@ -10,7 +11,6 @@
 #include "lobby/ui_models.h"
 #include "model/moving_entities.h"
 #include "model/skill_info.h"
-#include "presentation/follow_camera.h"
 
 Node* TriggerKit::CreateShownCopy(const Weak<Node>& prefab, Node* parent) {
   Node* copy = prefab ? prefab->Copy(parent) : nullptr;

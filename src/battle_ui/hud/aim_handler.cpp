@@ -3,6 +3,7 @@
 #include "battle/actions/action_agent.h"
 #include "battle/actions/skill_actions.h"
 #include "battle/control/my_control_manager.h"
+#include "battle/match/follow_camera.h"
 #include "battle/objects/move_agent.h"
 #include "battle/objects/my_character.h"
 #include "battle/objects/weapon_kinds.h"
@@ -12,7 +13,6 @@
 #include "model/formula.h"
 #include "model/moving_entities.h"
 #include "model/skill_info.h"
-#include "presentation/follow_camera.h"
 #include "ui/controls/press_buttons.h"
 
 REGISTER_COMPONENT(AimCdImage)

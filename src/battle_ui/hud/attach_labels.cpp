@@ -3,6 +3,7 @@
 #include "account/me.h"
 #include "account/screens/titles.h"
 #include "battle/actions/action_agent.h"
+#include "battle/match/follow_camera.h"
 #include "battle/objects/my_character.h"
 #include "battle_ui/hud/attach_ui.h"
 #include "battle_ui/hud/battle_msg.h"
@@ -10,7 +11,6 @@
 #include "collection/collection_manager.h"
 #include "model/game_modes.h"
 #include "presentation/effect_parts.h"
-#include "presentation/follow_camera.h"
 #include "teams/team.h"
 #include "ui/texts/ugui_text.h"
 

@@ -2,12 +2,12 @@
 
 #include "battle/actions/action_agent.h"
 #include "battle/actions/hide_actions.h"
+#include "battle/match/follow_camera.h"
 #include "battle/objects/my_character.h"
 #include "battle_ui/hud/attach_labels.h"
 #include "battle_ui/hud/game_ui_root.h"
 #include "engine/camera.h"
 #include "engine/renderer.h"
-#include "presentation/follow_camera.h"
 #include "ui/effects/ugui_tweener.h"
 
 REGISTER_COMPONENT(AttachToObjUI)

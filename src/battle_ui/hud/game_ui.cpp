@@ -2,6 +2,7 @@
 
 #include "battle/actions/action_agent.h"
 #include "battle/control/joystick.h"
+#include "battle/match/follow_camera.h"
 #include "battle/match/my_game.h"
 #include "battle/objects/animation_controller.h"
 #include "battle/objects/move_agent.h"
@@ -14,7 +15,6 @@
 #include "battle_ui/results/game_complete_ui.h"
 #include "engine/camera.h"
 #include "model/game_complete.h"
-#include "presentation/follow_camera.h"
 #include "startup/my_scene_manager.h"
 #include "startup/scenes.h"
 #include "startup/template_asset.h"

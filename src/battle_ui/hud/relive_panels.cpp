@@ -1,6 +1,7 @@
 #include "battle_ui/hud/relive_panels.h"
 
 #include "battle/actions/action_agent.h"
+#include "battle/match/follow_camera.h"
 #include "battle/match/my_game.h"
 #include "battle/modes/screens/mode_parts.h"
 #include "battle/objects/game_object_manager.h"
@@ -11,7 +12,6 @@
 #include "engine/ui/graphic.h"
 #include "model/character_actions.h"
 #include "model/game_modes.h"
-#include "presentation/follow_camera.h"
 #include "spectating/observe_requests.h"
 #include "ui/controls/ugui_event_listener.h"
 #include "ui/dialogs/prompts.h"

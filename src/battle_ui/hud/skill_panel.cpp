@@ -13,10 +13,10 @@
 #include "battle_ui/hud/cancel_skill_region.h"
 #include "battle_ui/hud/skill_buttons.h"
 #include "battle_ui/hud_utils.h"
+#include "device/setting_manager.h"
 #include "model/character_actions.h"
 #include "model/skill_info.h"
 #include "progression/function_limits.h"
-#include "settings/setting_manager.h"
 
 REGISTER_COMPONENT(SkillPanel)
 

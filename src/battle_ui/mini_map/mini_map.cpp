@@ -1,8 +1,8 @@
 #include "battle_ui/mini_map/mini_map.h"
 
+#include "battle/match/follow_camera.h"
 #include "battle/match/my_game.h"
 #include "battle_ui/mini_map/mini_map_info.h"
-#include "presentation/follow_camera.h"
 #include "ui/layout/free_size.h"
 
 REGISTER_COMPONENT(MiniMapPoint)

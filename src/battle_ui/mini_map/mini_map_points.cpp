@@ -1,6 +1,7 @@
 #include "battle_ui/mini_map/mini_map_points.h"
 
 #include "battle/actions/action_agent.h"
+#include "battle/match/follow_camera.h"
 #include "battle/match/my_game.h"
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/items.h"
@@ -9,7 +10,6 @@
 #include "battle/objects/weapon.h"
 #include "battle_ui/hud_utils.h"
 #include "model/game_modes.h"
-#include "presentation/follow_camera.h"
 #include "ui/effects/ugui_tweener.h"
 
 REGISTER_COMPONENT(MiniMapUpright)

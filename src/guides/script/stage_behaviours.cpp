@@ -3,6 +3,7 @@
 #include "battle/control/drag_skill_button.h"
 #include "battle/control/joystick.h"
 #include "battle/control/my_control_manager.h"
+#include "battle/match/follow_camera.h"
 #include "battle/objects/animation_controller.h"
 #include "battle/objects/my_character.h"
 #include "battle/triggers/base_trigger.h"
@@ -13,7 +14,6 @@
 #include "engine/frame_time.h"
 #include "guides/script/guide_script.h"
 #include "net/local_event_manager.h"
-#include "presentation/follow_camera.h"
 #include "ui/windows/global_ui_manager.h"
 
 // ---- controls

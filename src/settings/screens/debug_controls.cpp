@@ -1,9 +1,9 @@
 // For testers: numbers that are changed by a slider or by typing.
 
+#include "battle/match/follow_camera.h"
 #include "battle/objects/my_character.h"
 #include "core/to_number.h"
 #include "gm/debug_requests.h"
-#include "presentation/follow_camera.h"
 
 // Keeps a slider and a field in step. The field may hold a value beyond the slider's ends.
 class NumberControl : public Component {

@@ -2,12 +2,12 @@
 // changes it.
 
 #include "account/me.h"
+#include "device/setting_manager.h"
 #include "engine/audio.h"
 #include "engine/component.h"
 #include "guilds/guild_requests.h"
 #include "presentation/quality_adjust.h"
 #include "settings/match_control_settings.h"
-#include "settings/setting_manager.h"
 #include "settings/setting_requests.h"
 #include "social/relation_requests.h"
 #include "spectating/observe_requests.h"

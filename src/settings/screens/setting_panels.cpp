@@ -1,7 +1,7 @@
 #include "settings/screens/setting_panels.h"
 
+#include "device/setting_manager.h"
 #include "protocol/text_utils.h"
-#include "settings/setting_manager.h"
 #include "shop/shop_manager.h"
 #include "shop/shop_requests.h"
 #include "ui/controls/drag_panels.h"

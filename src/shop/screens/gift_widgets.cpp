@@ -1,8 +1,8 @@
 #include "shop/screens/gift_widgets.h"
 
+#include "account/orvell_sdk.h"
 #include "collection/screens/item_parts.h"
 #include "collection/screens/item_views.h"
-#include "device/orvell_sdk.h"
 #include "engine/seconds_passed.h"
 #include "lobby/lobby_ui_root.h"
 #include "progression/reward_tables.h"

@@ -2,11 +2,11 @@
 
 #include "account/ios_iap_manager.h"
 #include "account/me.h"
+#include "account/orvell_sdk.h"
 #include "account/saved_logins.h"
 #include "account/sdk_utils.h"
 #include "collection/screens/item_parts.h"
 #include "device/device_manager.h"
-#include "device/orvell_sdk.h"
 #include "lobby/lobby_ui_root.h"
 #include "progression/reward_tables.h"
 #include "shop/screens/product_units.h"

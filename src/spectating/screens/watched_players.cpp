@@ -2,6 +2,7 @@
 // camera follow that player.
 
 #include "account/me.h"
+#include "battle/match/follow_camera.h"
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/my_character.h"
 #include "engine/register_component.h"
@@ -11,7 +12,6 @@
 #include "model/game_info.h"
 #include "model/game_mode_info.h"
 #include "model/game_player.h"
-#include "presentation/follow_camera.h"
 #include "spectating/records.h"
 #include "spectating/screens/game_observe_ui.h"
 #include "ui/lists/scroll_grid.h"

@@ -3,12 +3,12 @@
 #include <regex>
 
 #include "battle/actions/action_test.h"
+#include "battle/match/follow_camera.h"
 #include "battle/objects/nav_object.h"
 #include "game_server/ids.h"
 #include "model/formula.h"
 #include "model/moving_entities.h"
 #include "model/scene_entities.h"
-#include "presentation/follow_camera.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "battle/actions/action_test.h"
+#include "battle/match/follow_camera.h"
 #include "model/formula.h"
 #include "model/skill_info.h"
-#include "presentation/audio_mixer.h"
 
 namespace {
 

@@ -2,12 +2,12 @@
 
 #include "battle/actions/action_test.h"
 #include "battle/actions/ride_manager.h"
+#include "battle/match/follow_camera.h"
 #include "battle/objects/character_agents.h"
 #include "battle/objects/regions.h"
 #include "battle/skills/skill_scenario.h"
 #include "game_server/ids.h"
 #include "model/moving_entities.h"
-#include "presentation/follow_camera.h"
 
 namespace {
 

@@ -7,6 +7,7 @@
 #include "battle/objects/stores.h"
 #include "battle/terrain/game_grid_terrain.h"
 #include "battle_ui/mini_map/mini_map.h"
+#include "device/setting_manager.h"
 #include "engine/camera.h"
 #include "game_server/fixture.h"
 #include "game_server/ids.h"
@@ -21,7 +22,6 @@
 #include "server/game/match_shop.h"
 #include "server/game/weapon_body.h"
 #include "server/rewards.h"
-#include "settings/setting_manager.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 // What a player does on the modes' own screens, and what they make of odd news.
 
 #include "battle/control/joystick.h"
+#include "battle/match/follow_camera.h"
 #include "battle/match/lobby_manager.h"
 #include "battle/objects/animation_controller.h"
 #include "battle_ui/hud/attach_labels.h"
@@ -10,6 +11,7 @@
 #include "battle_ui/hud_utils.h"
 #include "battle_ui/mini_map/mini_map.h"
 #include "core/to_number.h"
+#include "device/setting_manager.h"
 #include "engine/animator.h"
 #include "engine/audio.h"
 #include "engine/draw/material.h"
@@ -20,11 +22,9 @@
 #include "game_server/modes.h"
 #include "model/game_complete.h"
 #include "model/game_modes.h"
-#include "presentation/follow_camera.h"
 #include "server/game/mode.h"
 #include "server/game/pickup.h"
 #include "server/game/weapon_body.h"
-#include "settings/setting_manager.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/ui_utils.h"
 

@@ -3,10 +3,10 @@
 #include "battle/objects/weapon_kinds.h"
 #include "battle/triggers/base_trigger.h"
 #include "battle/triggers/trigger_manager.h"
+#include "device/setting_manager.h"
 #include "engine/renderer.h"
 #include "game_server/ids.h"
 #include "model/weapon_actions.h"
-#include "settings/setting_manager.h"
 
 namespace {
 

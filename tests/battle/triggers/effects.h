@@ -3,6 +3,7 @@
 // an object, "@Body", and "@Mark/ANY", an effect that notes its start and runs until it is ended.
 
 #include "../objects/arena.h"
+#include "battle/match/follow_camera.h"
 #include "battle/objects/character_agents.h"
 #include "battle/objects/weapon.h"
 #include "battle/skills/skill_scenario.h"
@@ -10,7 +11,6 @@
 #include "battle/triggers/trigger_manager.h"
 #include "engine/renderer.h"
 #include "model/moving_entities.h"
-#include "presentation/follow_camera.h"
 
 struct MarkTrigger : BaseTrigger {
   struct Mark {

@@ -1,3 +1,4 @@
+#include "battle/match/follow_camera.h"
 #include "battle/objects/animation_controller.h"
 #include "battle/objects/move_agent.h"
 #include "battle/terrain/grass_manager.h"
@@ -10,7 +11,6 @@
 #include "model/character_actions.h"
 #include "model/object_actions.h"
 #include "model/status_actions.h"
-#include "presentation/audio_mixer.h"
 #include "presentation/effect_parts.h"
 #include "presentation/utils.h"
 #include "support/bare_match.h"

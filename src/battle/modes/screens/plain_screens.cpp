@@ -2,6 +2,7 @@
 
 #include "battle/actions/action_agent.h"
 #include "battle/actions/skill_actions.h"
+#include "battle/match/follow_camera.h"
 #include "battle/modes/boss_manager.h"
 #include "battle/modes/screens/mode_parts.h"
 #include "battle/objects/my_character.h"
@@ -11,7 +12,6 @@
 #include "battle_ui/hud_utils.h"
 #include "engine/frame_time.h"
 #include "model/skill_info.h"
-#include "presentation/follow_camera.h"
 #include "ui/layout/screen_fit.h"
 
 class GameTeamNormalUI : public GameUI {

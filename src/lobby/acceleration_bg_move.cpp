@@ -1,4 +1,4 @@
-#include "presentation/acceleration_bg_move.h"
+#include "lobby/acceleration_bg_move.h"
 
 #include "core/math_utils.h"
 #include "core/to_number.h"

@@ -1,20 +1,21 @@
-#include "presentation/follow_camera.h"
+#include "battle/match/follow_camera.h"
 
 #include "battle/control/me_manager.h"
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/my_character.h"
 #include "battle_ui/mini_map/mini_map.h"
 #include "core/math_utils.h"
+#include "device/setting_manager.h"
 #include "engine/register_component.h"
 #include "model/character_entity.h"
 #include "model/game_modes.h"
-#include "settings/setting_manager.h"
 #include "ui/layout/free_size.h"
 #include "ui/layout/screen_fit.h"
 
 REGISTER_COMPONENT(FollowCameraController)
 REGISTER_COMPONENT(MapCameraController)
 REGISTER_COMPONENT(FollowCameraControllerFootball)
+REGISTER_COMPONENT(MyAudioListener)
 
 CameraSetting CameraSetting::Lerp(const CameraSetting& start, const CameraSetting& end, float t) {
   CameraSetting mixed{.offset = Vector3::Lerp(start.offset, end.offset, t)};
@@ -283,4 +284,16 @@ void FollowCameraControllerFootball::UpdateSetting() {
     map->node->SetActive(SettingManager::CameraMode() != CameraMode::VERTICAL);
     if (auto layout = map->node->GetAbove<FreeSizeBase>()) layout->ResizeTree();
   }
+}
+
+// ---- the ear
+
+void MyAudioListener::Created() { SetInstance(); }
+
+void MyAudioListener::LateFrame() {
+  auto camera = FollowCameraController::Instance();
+  if (!camera) return;
+  auto followed = camera->FollowObj();
+  node->SetPosition(followed ? followed->Position() + followed->Rotation() * Offset : camera->node->Position());
+  node->SetRotation(camera->node->Rotation());
 }

@@ -1,4 +1,4 @@
-#include "device/orvell_sdk.h"
+#include "account/orvell_sdk.h"
 
 #include "account/ios_iap_manager.h"
 #include "core/enum_names.h"

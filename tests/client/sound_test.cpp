@@ -1,6 +1,6 @@
+#include "device/setting_manager.h"
 #include "presentation/bgm.h"
 #include "presentation/ui_sound.h"
-#include "settings/setting_manager.h"
 #include "support/client.h"
 #include "ui/controls/choice_fields.h"
 #include "ui/dialogs/message_dialog.h"

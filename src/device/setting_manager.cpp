@@ -1,4 +1,4 @@
-#include "settings/setting_manager.h"
+#include "device/setting_manager.h"
 
 #include "core/json_utils.h"
 #include "device/cpu_level_manager.h"

@@ -1,19 +1,18 @@
 // Camera, looks and visual field of a match, as the sample content sets them up.
 
+#include "battle/match/follow_camera.h"
 #include "battle/objects/arena.h"
+#include "device/setting_manager.h"
 #include "engine/draw/screen.h"
 #include "engine/navigation.h"
 #include "engine/particles.h"
-#include "presentation/audio_mixer.h"
 #include "presentation/camera_parts.h"
-#include "presentation/follow_camera.h"
 #include "presentation/lighting.h"
 #include "presentation/pre_cull_scene.h"
 #include "presentation/quality_adjust.h"
 #include "presentation/shader_effect.h"
 #include "presentation/shadows.h"
 #include "presentation/visual_field.h"
-#include "settings/setting_manager.h"
 #include "support/client.h"
 
 namespace {

@@ -1,5 +1,6 @@
 #pragma once
-// The camera of a match: it stands behind whom the player moves or watches, and glides where that one leaps.
+// The camera of a match: it stands behind whom the player moves or watches, and glides where that one leaps. The ear is
+// here, too: a match is heard from where that one stands.
 
 #include <optional>
 
@@ -111,4 +112,13 @@ class FollowCameraControllerFootball : public FollowCameraController {
   void GameStartHandler();
   void SettingChangedHandler(const Text& key);
   CameraSetting myPrepareCamera;  // until the match starts
+};
+
+// Stays with whom the camera follows, and turns with the camera.
+class MyAudioListener : public SceneInstance<MyAudioListener> {
+ public:
+  Vector3 Offset;
+  void Created() override;
+  void LateFrame() override;
+  COMPONENT(MyAudioListener, Component, Offset)
 };

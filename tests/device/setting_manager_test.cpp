@@ -1,4 +1,4 @@
-#include "settings/setting_manager.h"
+#include "device/setting_manager.h"
 
 #include <gtest/gtest.h>
 
