@@ -1,7 +1,7 @@
 #include "battle/actions/action_kit.h"
 
 #include "battle/actions/base_action.h"
-#include "presentation/utils.h"
+#include "battle/match/utils.h"
 
 ActionAgent* ActionAgentOf(MyGameObject* object) {
   auto* actor = dynamic_cast<IActionAgentObject*>(object);

@@ -1,5 +1,6 @@
 #include "battle/objects/character_agents.h"
 
+#include "battle/match/utils.h"
 #include "battle/objects/animation_controller.h"
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/items.h"
@@ -10,7 +11,6 @@
 #include "engine/renderer.h"
 #include "engine/spring_bone.h"
 #include "presentation/bone_parts.h"
-#include "presentation/utils.h"
 
 REGISTER_COMPONENT(EquipAgent)
 REGISTER_COMPONENT(MyBody)

@@ -3,6 +3,7 @@
 #include "battle/actions/action_agent.h"
 #include "battle/actions/flight_actions.h"
 #include "battle/actions/skill_actions.h"
+#include "battle/match/utils.h"
 #include "battle/objects/character_agents.h"
 #include "battle/objects/entity_holders.h"
 #include "battle/objects/game_object_manager.h"
@@ -11,7 +12,6 @@
 #include "engine/register_component.h"
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
-#include "presentation/utils.h"
 #include "presentation/visible_judger.h"
 #include "ui/parts.h"
 

@@ -4,6 +4,7 @@
 #include "battle/actions/flight_actions.h"
 #include "battle/actions/skill_actions.h"
 #include "battle/match/follow_camera.h"
+#include "battle/match/utils.h"
 #include "battle/objects/animation_controller.h"
 #include "battle/objects/entity_holders.h"
 #include "battle/objects/game_object_manager.h"
@@ -12,7 +13,6 @@
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
 #include "presentation/bone_parts.h"
-#include "presentation/utils.h"
 
 [[maybe_unused]] static const bool sRegistered =
     RegisterClasses<WeaponNormal, WeaponCombo, WeaponCharge, WeaponSyringe, WeaponCatch, WeaponWithBullet, WeaponGun,

@@ -4,13 +4,13 @@
 #include "battle/actions/action_agent.h"
 #include "battle/actions/skill_actions.h"
 #include "battle/control/my_control_manager.h"
+#include "battle/match/utils.h"
 #include "battle/objects/my_character.h"
 #include "battle/skills/skill_scenario.h"
 #include "battle_ui/hud/game_ui_base.h"
 #include "model/moving_entities.h"
 #include "model/skill_info.h"
 #include "net/local_event_manager.h"
-#include "presentation/utils.h"
 
 class SkillAimManager : public GameUIBase {
  public:

@@ -1,5 +1,6 @@
 #include "battle/skills/skill_scenario.h"
 
+#include "battle/match/utils.h"
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/my_character.h"
 #include "battle/objects/weapon.h"
@@ -10,7 +11,6 @@
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
 #include "model/moving_entities.h"
-#include "presentation/utils.h"
 
 REGISTER_COMPONENT(SkillScenario)
 REGISTER_COMPONENT(SkillPart)

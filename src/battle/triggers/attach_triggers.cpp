@@ -5,6 +5,7 @@
 // lists. `run` holds what changes during a run, and is new at each start. KeepRunningIf ends the effect unless its
 // condition holds, and returns whether it does.
 
+#include "battle/match/utils.h"
 #include "battle/objects/my_character.h"
 #include "battle/objects/weapon.h"
 #include "battle/skills/skill_scenario.h"
@@ -15,7 +16,6 @@
 #include "engine/navigation.h"
 #include "model/moving_entities.h"
 #include "presentation/effect_parts.h"
-#include "presentation/utils.h"
 
 static constexpr Vector3 kOne{1, 1, 1};
 

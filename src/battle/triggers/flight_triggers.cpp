@@ -8,6 +8,7 @@
 
 #include <numbers>
 
+#include "battle/match/utils.h"
 #include "battle/objects/move_agent.h"
 #include "battle/objects/my_game_object.h"
 #include "battle/skills/skill_scenario.h"
@@ -16,7 +17,6 @@
 #include "core/random_utils.h"
 #include "engine/navigation.h"
 #include "model/moving_entities.h"
-#include "presentation/utils.h"
 #include "protocol/const.h"
 
 namespace {

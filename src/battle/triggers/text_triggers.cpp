@@ -5,6 +5,7 @@
 // KeepRunningIf ends the effect unless its condition holds, and returns whether it does.
 
 #include "battle/actions/action_agent.h"
+#include "battle/match/utils.h"
 #include "battle/objects/my_character.h"
 #include "battle/skills/skill_scenario.h"
 #include "battle/triggers/trigger_kit.h"
@@ -13,7 +14,6 @@
 #include "engine/seconds_passed.h"
 #include "model/character_actions.h"
 #include "model/moving_entities.h"
-#include "presentation/utils.h"
 #include "ui/texts/value_texts.h"
 
 // Shows one of its own children until the effect ends.

@@ -1,12 +1,12 @@
 #include "collection/screens/bag.h"
 
 #include "account/me.h"
+#include "battle/match/utils.h"
 #include "collection/collection_requests.h"
 #include "collection/new_marks.h"
 #include "collection/screens/item_parts.h"
 #include "collection/screens/item_views.h"
 #include "engine/ui/scroll_view.h"
-#include "presentation/utils.h"
 #include "ui/controls/toggles.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/lists/scroll_grid.h"

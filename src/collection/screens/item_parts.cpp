@@ -1,8 +1,8 @@
 #include "collection/screens/item_parts.h"
 
 #include "account/me.h"
+#include "battle/match/utils.h"
 #include "collection/screens/item_views.h"
-#include "presentation/utils.h"
 #include "ui/dialogs/prompts.h"
 
 Text ItemParts::NameInSentence(PlayerItemType currency) {

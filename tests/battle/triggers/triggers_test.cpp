@@ -1,4 +1,5 @@
 #include "battle/match/follow_camera.h"
+#include "battle/match/utils.h"
 #include "battle/objects/animation_controller.h"
 #include "battle/objects/move_agent.h"
 #include "battle/terrain/grass_manager.h"
@@ -12,7 +13,6 @@
 #include "model/object_actions.h"
 #include "model/status_actions.h"
 #include "presentation/effect_parts.h"
-#include "presentation/utils.h"
 #include "support/bare_match.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "presentation/utils.h"
+#include "battle/match/utils.h"
 
 #include <gtest/gtest.h>
 
