@@ -5,7 +5,10 @@
 // own object. Where a function takes `index`, that is a place on the stack of Lua: 1 is its lowest value, -1 the one on
 // top.
 
-#include <lua.hpp>
+// Not lua.hpp, which takes Lua's functions for those of C. On Debian 13 they are C++'s, as these headers know.
+#include <lauxlib.h>
+#include <lua.h>
+#include <lualib.h>
 
 #include "core/codec.h"
 #include "core/script_hooks.h"
