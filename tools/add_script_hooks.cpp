@@ -925,6 +925,8 @@ int main(int count, char** words) try {
     Classes classes(file, folders);
     auto copy = object.substr(0, object.size() - 2);
     WriteCopy(file, Source(file, classes, /*callsOnly=*/!setsHooks).Hooks(), copy);
+    // The copy is as old as the source. Were it newer than the beginning of this command, each build would compile it.
+    fs::last_write_time(copy, fs::last_write_time(file.path));
     command.insert(command.end(), {"-iquote", fs::path(file.path).parent_path()});
     command[source] = copy;
   }
