@@ -28,13 +28,10 @@ confetti = [tile((GOLD, PINK, SKY, WHITE)[i % 4], dice.uniform(-19, 19), dice.un
 
 def bunting(x, z, length, turn=0):
     """A string of flags between two poles."""
-    high, count = 2.1, round(length / 1.1)
-    poles = both(lambda side: rod(WOOD, (length / 2 * side, high / 2 + 0.2, 0), (0.14, high + 0.6, 0.14)))
-    flags = []
-    for i in range(count):
-        share = (i + 0.5) / count - 0.5  # of its length, counted from its middle
-        flags.append(cone((RED, GOLD, SKY, PINK, GREEN)[i % 5], (length * share, high + 1.4 * share ** 2, 0),
-                          (0.5, 0.55, 0.05), (0, 0, 180)))
+    high, count = 2.4, round(length / 1.1)
+    poles = both(lambda side: rod(WOOD, (length / 2 * side, high / 2 + 0.2, 0), (0.14, high + 0.4, 0.14)))
+    shares = [-0.5, *[(i + 0.5) / count - 0.5 for i in range(count)], 0.5]  # of its length, counted from its middle
+    flags = pennants(*[(length * share, high + 1.4 * share ** 2) for share in shares])
     return thing('Bunting', poles, flags, at=(x, 0, z), turn=(0, turn, 0))
 
 

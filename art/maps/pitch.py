@@ -17,7 +17,7 @@ def goal(side):
     height = {'high': ('Frame:scale', 1, lambda high: (1, high, 1))}
     boom = state(height, {0: {}, 0.15: {'high': 1.6}, 0.35: {'high': 0.7}, 0.55: {'high': 1.25}, 0.8: {}})
     return thing(f'Goal{int(side > 0)}', frame, both(lambda x: node('Side', at=(3.2 * x, 0, 0), **solid(0.3, 2))),
-                 patch(color, (0, 0.02, 0.2 * side), 6.2, 2.4), at=(0, 0, 19 * side),
+                 patch(color, (0, 0.02, 0.3 * side), 6.2, 2.6), at=(0, 0, 19 * side),
                  Animator={'table': {'states': {'idle': {'tracks': {'Frame:scale': [[0, 1]]}}, 'boom': boom}}})
 
 

@@ -22,8 +22,7 @@ joints = [tile('#E8D2AC', 5.9 * math.sin(a), 5.9 * math.cos(a), 0.09, 2, math.de
 grass = [{**square, 'position': [square['position'][0], -0.015, square['position'][2]]}
          for square in repeated('Blades', 36, 24, '#B5EA82', '#79C455')]
 
-flags = [cone((RED, GOLD, SKY, PINK, GREEN)[i % 5], (i * 0.65, 3.1 + 0.012 * i * i, 4), (0.45, 0.5, 0.05), (0, 0, 180))
-         for i in range(-7, 8)]
+flags = pennants(*[(i * 0.65, 3.35 + 0.012 * i * i) for i in range(-8, 9)], size=0.45)  # from lamp to lamp
 
 model('Lobby/Plaza', node(
     'Plaza', sky,
@@ -38,4 +37,4 @@ model('Lobby/Plaza', node(
     behind(put('Hut', (-13, 17), (14, 19), scale=1.5)),
     behind(put('Tree', (-10, 6), (10.5, 7), (-7, 12), (8, 13), (-15, 9), (15, 10), scale=1.6)),
     behind(put('Pine', (-2.5, 15), (3, 17), (-20, 16), (21, 15), scale=1.8)),
-    put('Flowers', (-8, 1), (8.2, 0), (-9, 3.5), (9, 3), (-8.5, -2), (8.6, -2.5)), thing('Bunting', flags)))
+    put('Flowers', (-8, 1), (8.2, 0), (-9, 3.5), (9, 3), (-8.5, -2), (8.6, -2.5)), thing('Bunting', flags, at=(0, 0, 4))))

@@ -201,9 +201,9 @@ def drawn_over(width, depth, color, kind, around):
         drawn = repeated('Ripples', width, depth, light, dark)
     else:
         drawn = repeated('Blades', width, depth, light, dark) + repeated('Daisies', width, depth, '#FFFFFF', '#FFE27A')
-    if around != WATER:
+    if around != WATER and kind != 'Sand':
         return drawn
-    # The last squares reach beyond the land. No blade or daisy may lie on the sea.
+    # The last squares reach beyond the land. No blade or daisy may lie on the sea, and no ripple on a lawn.
     return [square for square in drawn if square['position'][0] + SQUARE / 2 <= width / 2 and
             square['position'][2] + SQUARE / 2 <= depth / 2]
 

@@ -197,6 +197,16 @@ def strewn(count, width, depth):
                             for _ in range(count)])
 
 
+def pennants(*points, size=0.5):
+    """A string through the points (x, y), with a flag at each of them but the two ends."""
+    string = [rod(WOOD, ((x + next_x) / 2, (y + next_y) / 2, 0), (0.05, math.dist((x, y), (next_x, next_y)), 0.05),
+                  (0, 0, math.degrees(math.atan2(next_y - y, next_x - x)) - 90), outline=False)
+              for (x, y), (next_x, next_y) in zip(points, points[1:])]
+    flags = [cone((RED, GOLD, SKY, PINK, GREEN)[i % 5], (x, y - size / 2, 0), (size, 1.1 * size, 0.05), (0, 0, 180))
+             for i, (x, y) in enumerate(points[1:-1])]
+    return string + flags
+
+
 def stalls(*places):
     """What is in the way where the games of a map put up their stalls."""
     return [node('Stall', at=(x, 0, z), **solid(2, 1)) for x, z in places]
