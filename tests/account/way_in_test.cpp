@@ -289,6 +289,17 @@ INSTANTIATE_TEST_SUITE_P(, Refused,
                                          Refusal{ErrCode::AAA_ACCOUNT_NOT_EXIST, WindowName::MESSAGE_DIALOG, false},
                                          Refusal{ErrCode::AAA_FORBIDDON_REGISTER, WindowName::CONFIRM_DIALOG, true}));
 
+TEST_F(WayIn, TheBackKeyClosesOneThingAtATime) {
+  ASSERT_TRUE(WaitFor("OldLoginBtn"));
+  Click("OldLoginBtn");
+  Click("QuickLoginBtn");
+  for (auto* opened : {"AgreementPanel", "OldLoginPanel"}) {
+    EXPECT_TRUE(FindVisible(opened));
+    PressBack();
+    EXPECT_FALSE(FindVisible(opened));
+  }
+}
+
 TEST_F(WayIn, ThePlayerChoosesHisLanguage) {
   KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
   ASSERT_TRUE(WaitFor("OldLoginBtn"));

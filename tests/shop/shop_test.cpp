@@ -231,6 +231,9 @@ TEST_F(Shopping, KeysAndMedalsOpenTheLobbysChests) {
   Look("medal_memo");
   Click("KeyChestBtn");
   Look("chest_memo");
+  PressBack();
+  Wait(0.5);
+  EXPECT_FALSE(FindVisible("NormalMemo/MemoObj") || IsOpen("ConfirmDialog")) << "the key was meant for the memo";
   EXPECT_FALSE(World::Find("MedalChest")->Find("Rays")->IsActive()) << "the medal chest is empty now";
   ExpectSameAsOnServer();
 }

@@ -9,6 +9,7 @@
 #include "ui/controls/press_buttons.h"
 #include "ui/controls/toggles.h"
 #include "ui/dialogs/delay_dialog.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/dialogs/rule_panel.h"
 #include "ui/effects/effect_lists.h"
 #include "ui/effects/gray_ui.h"
@@ -134,6 +135,31 @@ TEST_F(SmallWidgets, DelayedActionsCanBeCancelled) {
   Escape();
   Frames(4);
   EXPECT_EQ(heard, "done cancelled cancelled ");
+}
+
+TEST_F(SmallWidgets, EscapeClosesOnePartAtATime) {
+  const char* parts = R"({"rect": {"size": [9, 9]}, "name": "Menu", "HidesOnEscape": {}, "children": [
+    {"name": "List", "rect": {"size": [9, 9]}, "HidesOnEscape": {}}]})";
+  Weak<Node> menu = Make(parts);
+  Weak<Node> list = menu->Child("List");
+  Prompts::Ask({}, "x");
+  Weak<Node> dialog = windows->GetTopWindow()->node;
+  Weak<Node> partOfDialog = ReadTemplate(Json::Parse(parts), "test")->Copy(dialog.get());
+  partOfDialog->Child("List")->SetActive(false);
+  Prompts::Tell("a short line");  // It passes by, and is in nobody's way.
+  Frames(0.3);
+  auto shown = [&] {
+    std::string all;
+    if (menu->IsActive()) all += "menu ";
+    if (list->IsActive()) all += "list ";
+    if (windows->IsWindowPopup("ConfirmDialog")) all += "dialog ";
+    if (partOfDialog && partOfDialog->IsActive()) all += "part ";
+    return all;
+  };
+  for (auto* left : {"menu list dialog part ", "menu list dialog ", "menu list ", "menu ", ""}) {
+    EXPECT_EQ(shown(), left);
+    Escape();
+  }
 }
 
 TEST_F(SmallWidgets, RulesComeInSections) {

@@ -251,10 +251,7 @@ void UIPosManager::SetPos(std::string_view name) {
 
 void TeamPanel::Created() {
   myBtnBackItem->AddListener(this, &TeamPanel::HandleOnClose);
-  node->Get<PopupWindow>()->OnEscapeClickEvent.Add(this, [this](PopupWindow&) {
-    if (mySubMenu->node->IsActiveSelf()) return CloseSubMenu();
-    HandleOnClose();
-  });
+  node->Get<PopupWindow>()->OnEscapeClickEvent.Add(this, [this](PopupWindow&) { HandleOnClose(); });
   UGUIEventListener::Get(*node).onClick.Add(this, [this](Node&) { CloseSubMenu(); });
   myStartBtn->OnClick.Add(this, &TeamPanel::HandleOnStart);
   myReadyBtn->OnClick.Add(this, [] { OperPlayerTeamReady::DoOperation(/*ready=*/true); });

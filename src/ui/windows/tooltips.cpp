@@ -11,6 +11,7 @@
 #include "ui/effects/effect_lists.h"
 #include "ui/ui_hooks.h"
 #include "ui/windows/window_manager.h"
+#include "ui/windows/window_parts.h"
 
 REGISTER_COMPONENT(MemoObj)
 REGISTER_COMPONENT(MemoObjItem)
@@ -23,6 +24,7 @@ REGISTER_COMPONENT(DescMemoItemUI)
 void MemoObj::Created() {
   if (myBtn) myBtn->OnClick.Add(this, &MemoObj::Show);
   if (myCloseBtn) myCloseBtn->OnClick.Add(this, &MemoObj::HandleOnCloseClick);
+  if (auto panel = myMemoObj->Get<HidesOnEscape>()) panel->OnEscape.Add(this, &MemoObj::HandleOnCloseClick);
 }
 
 void MemoObj::Hide() {

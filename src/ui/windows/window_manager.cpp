@@ -322,6 +322,7 @@ void WindowManager::LateFrame() {
 }
 
 void WindowManager::HandleEscape() {
+  if (HidesOnEscape::HideLast()) return;
   if (auto* window = GetTopWindow()) return window->OnEscapeClick();
   // Without an open window the key ends the game, but only in the lobby.
   if (World::SceneName() != kLobbyScene) return;

@@ -3,8 +3,8 @@
 #include <ranges>
 
 #include "core/format.h"
-#include "engine/input.h"
 #include "engine/seconds_passed.h"
+#include "ui/dialogs/message_line.h"
 #include "ui/windows/window_manager.h"
 
 REGISTER_COMPONENT(BgPanel)
@@ -57,20 +57,43 @@ void DisableIfOverlap::WindowChangedHandler() {
   for (auto& object : myDisableIfPopupFullscreen) object->SetActive(!windows->HasFullscreenWindow());
 }
 
+// All that are shown, in the order in which they came.
+static std::vector<Weak<HidesOnEscape>> sShownParts;
+
 void HidesOnEscape::Enabled() {
-  auto window = node->GetAbove<PopupWindow>();
-  if (window) window->OnEscapeClickEvent.Add(this, [this](PopupWindow&) { node->SetActive(false); });
+  auto windows = WindowManager::Instance();
+  myWindow = node->GetAbove<PopupWindow>();
+  if (!myWindow && windows) myWindow = windows->GetTopPage();
+  sShownParts.push_back(this);
 }
 
-void HidesOnEscape::EachFrame() {
-  if (!Input::KeyWentDown(KeyCode::Escape)) return;
-  bool liesInWindow = bool(node->GetAbove<PopupWindow>());
-  // While a dialog lies over this part, the key is meant for the dialog.
-  if (!liesInWindow && !ClearOfDialogs::IsDialogSeen()) node->SetActive(false);
+void HidesOnEscape::Disabled() { std::erase(sShownParts, this); }
+
+// Whether the key is meant for this window before it is for what lies below. A line of text that passes, or a panel
+// beside which the player goes on playing, leaves the key to others.
+static bool TakesEscape(const PopupWindow& window) {
+  return !MessageLine::IsShownIn(window) && (window.myEscapeClose || TakesAllTouches(window));
 }
 
-void HidesOnEscape::Disabled() {
-  if (auto window = node->GetAbove<PopupWindow>()) window->OnEscapeClickEvent.RemoveAll(this);
+bool HidesOnEscape::IsCovered() const {
+  for (auto& window : std::views::reverse(WindowManager::Instance()->myWindowList)) {
+    if (!window) continue;
+    if (window == myWindow) return false;
+    if (TakesEscape(*window)) return true;
+  }
+  return false;
+}
+
+bool HidesOnEscape::HideLast() {
+  auto isOnTop = [](auto& part) { return part && !part->IsCovered(); };
+  auto last = std::ranges::find_if(std::views::reverse(sShownParts), isOnTop);
+  if (last == sShownParts.rend()) return false;
+  auto& part = **last;
+  if (part.OnEscape.Count() > 0)
+    part.OnEscape();
+  else
+    part.node->SetActive(false);
+  return true;
 }
 
 bool TakesAllTouches(const PopupWindow& window) {

@@ -2,6 +2,7 @@
 // Small things that templates of windows and scenes carry.
 
 #include "core/containers.h"
+#include "core/event.h"
 #include "engine/component.h"
 #include "engine/ui/graphic.h"
 
@@ -55,14 +56,20 @@ class DisableIfOverlap : public Component {
 
 bool TakesAllTouches(const PopupWindow& window);  // The player can't touch what lies below it.
 
-// For a part that opens within a window, as a list over its page, or over a match, where it lies in no window. While it
-// is shown, Escape closes only this part.
+// For a part that the player opens over a screen or a window, such as a list or a tooltip. While it is shown, Escape
+// closes this part only. Of several parts the one that was shown last is closed first.
 class HidesOnEscape : public Component {
  public:
+  // Closes the part that the key is meant for. Returns false if there is none, or if a window has opened over it.
+  static bool HideLast();
+  MulAction<> OnEscape;  // when somebody listens, he closes the part; otherwise it is just hidden
   void Enabled() override;
-  void EachFrame() override;
   void Disabled() override;
   COMPONENT(HidesOnEscape, Component)
+
+ private:
+  bool IsCovered() const;
+  Weak<PopupWindow> myWindow;  // in which the part lies, or above which it was shown; null if there was none
 };
 
 // Put on a bar that lies over all windows, at the top of the screen. While a dialog is seen, the bar stands at the
