@@ -2,6 +2,7 @@
 
 #include "account/me.h"
 #include "account/player.h"
+#include "battle_ui/hud/battle_msg.h"
 #include "guilds/competition.h"
 #include "model/game_complete.h"
 #include "model/match_hooks.h"
@@ -12,7 +13,7 @@
 #include "startup/my_scene_manager.h"
 #include "teams/team_manager.h"
 #include "teams/team_requests.h"
-#include "ui/dialogs/confirm_dialog.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/err_utils.h"
 #include "ui/windows/user_operate_block_manager.h"
 #include "ui/windows/window_manager.h"
@@ -171,6 +172,22 @@ static void ChooseTransport(bool live) {
   mode = TavNetwork::Tcp;
 }
 
+// The client brings the player back into a match that has gone on without him, and nobody has told him so yet.
+static bool sMustExplainReturn = false;
+
+void LobbyManager::ExplainReturn() {
+  bool mustExplain = std::exchange(sMustExplainReturn, false);
+  auto& game = MeManager::MainGame();  // null if the session has ended since
+  if (!mustExplain || !game || game->End) return;
+  if (game->Info()->GameType == GameType::Guide) return;  // The lesson begins anew, with words of its own.
+
+  // While he chooses his hero, that page covers the match and its messages.
+  if (WindowManager::Instance()->HasFullscreenWindow())
+    Prompts::Toast("msg_match_goes_on");
+  else
+    BattleMsgManager::Instance()->ShowMsg(LanguageManager::GetText("msg_match_goes_on"));
+}
+
 // The player server tells which game server has the match. The client links to it, and is then sent the match.
 void LobbyManager::MsgStartGame(const LobbyStartGameMsg& msg) {
   auto& me = *MeManager::Instance();
@@ -179,6 +196,8 @@ void LobbyManager::MsgStartGame(const LobbyStartGameMsg& msg) {
   StopGivingUp();
   sUnreadFailure = 0;
   sMayResume = !me.IsObserve;
+  bool isInLogin = World::SceneName() == MySceneManager::Instance()->LoginScene();
+  sMustExplainReturn = !me.IsObserve && (isInLogin || me.ReEnterGameClassId >= 1);
   me.ResetGame();  // forgets the last match and its server, but not whether the player only watches
 
   me.GameServerIp = msg.Ip;
@@ -189,7 +208,7 @@ void LobbyManager::MsgStartGame(const LobbyStartGameMsg& msg) {
 
   WatchLinks();
   // In the login scene the login button begins the link.
-  if (World::SceneName() == MySceneManager::Instance()->LoginScene()) return;
+  if (isInLogin) return;
   ConnectManager::Instance()->LinkGame(/*isRelink=*/false);
   if (!me.IsObserve) BlockInput();  // until the match has been received
 }
@@ -199,6 +218,7 @@ void LobbyManager::ResumeGame() {
   HoldNews();
   OperResumeGame::DoOperation([](int32_t errCode) {
     if (errCode == 0) return;
+    MeManager::Instance()->ReEnterGameClassId = 0;   // The client doesn't try again by itself.
     if (IsLinkError(errCode)) return AskToResume();  // the match goes on
     StayInLobby([] {
       MyEventManager::OnEnterGameFailed();  // The lobby tells the player.

@@ -29,6 +29,8 @@ void MyGame::Started() {
     if (camera.myComplete) CopyCameraSetting();
   }
   InitGame();
+  constexpr double kPlayerSeesMatch = 0.5;  // seconds
+  After(kPlayerSeesMatch, LobbyManager::ExplainReturn);
   CheckShouldLeave();
   MeManager::Instance()->OnGamePlayerRemove.Add(this, [this](const Ref<GamePlayerInfo>&) { CheckShouldLeave(); });
 }

@@ -307,6 +307,36 @@ TEST_F(CutOff, WhoComesBackDeadIsToldWhenHeReturns) {
   }
 }
 
+// A login brings the player back into his match by itself. After a lost link he knows why he is there.
+TEST_F(CutOff, WhoIsBroughtBackByALoginIsToldThatHisMatchGoesOn) {
+  auto isTold = [] {
+    Text news = LanguageManager::GetText("msg_match_goes_on");
+    auto tells = [&](const char* label) { return FindVisible(label) && TextOf(label) == news; };
+    return tells("Common/Text") || tells("SystemMsgPanel/MsgText");  // The second one lies over pages, too.
+  };
+  enum Before { Choosing, Fighting };
+  for (Before before : {Choosing, Fighting}) {
+    SCOPED_TRACE(before);
+    if (before == Choosing)
+      ASSERT_TRUE(EnterMatchScene({.gameClassId = kTeamMatch, .seed = 1}));
+    else
+      ASSERT_TRUE(WaitUntilPlaying());
+    EXPECT_FALSE(WaitUntil(isTold, 2));
+    Restart();
+    ASSERT_TRUE(EnterLobby() && WaitForScene("Garden"));
+    EXPECT_TRUE(WaitUntil(isTold, 2));
+    Wait(0.3);
+    SavePicture(before == Choosing ? "match_back_choosing" : "match_back_by_login");
+  }
+
+  StopRobots();
+  Wait(4);
+  auto match = MyGame::Instance();
+  server.DropGameConnections();
+  ASSERT_TRUE(WaitUntil([&] { return MyGame::Instance() && MyGame::Instance() != match; }));
+  EXPECT_FALSE(WaitUntil(isTold, 2));
+}
+
 TEST_F(CutOff, WhoComesBackInsideOfAnotherStillHasNoButtons) {
   ASSERT_TRUE(EnterMatch({.gameClassId = kTeamMatch, .seed = 1}));
   StopRobots();
