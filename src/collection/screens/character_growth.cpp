@@ -5,6 +5,7 @@
 #include "collection/collection_requests.h"
 #include "collection/hero_level_manager.h"
 #include "collection/screens/item_parts.h"
+#include "collection/view_props.h"
 #include "model/character_info.h"
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
@@ -138,7 +139,11 @@ void CharacterLevelUpPanel::UpdateProp(bool init) {
       counter.UpdateValue(value);
   };
   show(*myHpText, hp);
-  show(*myAtkText, valueOf(PropType::AttackScale) / 10);  // The usual damage is 10000 in the tables, here 1000.
+  // The number looks like one of health. What it means stands below its name: the share of a weapon's damage that this
+  // hero does.
+  int32_t attack = valueOf(PropType::AttackScale);
+  show(*myAtkText, attack / 10);
+  myAtkShareText->text = LanguageManager::GetText("hero_attack_share", ViewPropCfgManager::GetPercentText(attack));
 }
 
 void CharacterLevelUpPanel::RefreshUI() {

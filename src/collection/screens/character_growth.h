@@ -41,9 +41,9 @@ class CharacterLevelUpPanel : public Component {
   void Created() override;
   void Disabled() override;
   COMPONENT(CharacterLevelUpPanel, Component, myLevelUpTimes, myLevelUpDelays, myAnim, myLevelUpAnim, myLevelUpLoopAnim,
-            myLevelUpLoopEndAnim, myExpUpSound, myLvUpSound, myHpText, myAtkText, myLevelUpParent, myLevelText,
-            myExpSlider, myExpText, myCostIcon, myCostText, myLevelUpBtn, myFullLevelObj, myLevelUpObj, Optional,
-            myLoopAnim)
+            myLevelUpLoopEndAnim, myExpUpSound, myLvUpSound, myHpText, myAtkText, myAtkShareText, myLevelUpParent,
+            myLevelText, myExpSlider, myExpText, myCostIcon, myCostText, myLevelUpBtn, myFullLevelObj, myLevelUpObj,
+            Optional, myLoopAnim)
 
  private:
   // Shows health and damage. Without `init` a level has just been gained, which is celebrated if it changes the health.
@@ -61,7 +61,7 @@ class CharacterLevelUpPanel : public Component {
   Text myLevelUpAnim, myLevelUpLoopAnim, myLevelUpLoopEndAnim;
   Weak<UISound> myExpUpSound, myLvUpSound;
   Weak<RollIntText> myHpText, myAtkText;
-  Weak<Label> myLevelText, myExpText, myCostText;
+  Weak<Label> myAtkShareText, myLevelText, myExpText, myCostText;
   Weak<Node> myLevelUpParent, myFullLevelObj, myLevelUpObj;
   Weak<Slider> myExpSlider;
   Weak<Picture> myCostIcon;
