@@ -10,6 +10,7 @@
 #include "client/register_records.h"
 #include "collection/collection_manager.h"
 #include "core/config_steps.h"
+#include "core/illegal_words.h"
 #include "engine/navigation.h"
 #include "engine/template.h"
 #include "lobby/ui_models.h"
@@ -43,6 +44,16 @@ TEST(Content, EveryTableLoads) {
       }
     }
   }
+}
+
+// Banned words are found anywhere in a text, so none of them may be part of an innocent word.
+TEST(Content, BannedWordsLeaveInnocentNamesAlone) {
+  ProjectContent content;
+  IllegalWordManager::Init();
+  for (auto* name : {"Yamashita", "Harshit", "Yoshito", "时代练习生", "走私服装", "私服穿搭"})
+    EXPECT_TRUE(IllegalWordManager::IsValidName(name)) << name;
+  for (auto* name : {"Bullshit", "holy SHIT", "xXfuckerXx", "Shithead7", "传奇私服", "专业代练", "开外挂"})
+    EXPECT_FALSE(IllegalWordManager::IsValidName(name)) << name;
 }
 
 struct WholeClient : ClientTest {};
