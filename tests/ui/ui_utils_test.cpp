@@ -136,7 +136,7 @@ TEST_F(Utils, ButtonsSwitchWithTheirLook) {
   EXPECT_TRUE(!gray->Gray() && button->IsEnabled());
 }
 
-TEST(UITexts, IconsOfAmounts) {
+TEST(UIUtils, IconsOfAmounts) {
   struct Case {
     PlayerItemType type;
     int count;
@@ -153,7 +153,7 @@ TEST(UITexts, IconsOfAmounts) {
   EXPECT_EQ(UIUtils::GetPlayerItemSpriteName(PlayerItemType::Money), "PlayerItemType/Money");
 }
 
-TEST(UITexts, TagsAndColours) {
+TEST(UIUtils, TagsAndColours) {
   for (auto [text, stripped] : std::initializer_list<std::pair<const char*, const char*>>{
            {"a<b>c</b>d", "acd"}, {"a<b<c>d", "a<bd"}, {"a>b", "a>b"}, {"a<b", "a<b"}, {"<b></b>", ""}})
     EXPECT_EQ(UIUtils::StripSymbols(text), stripped);
@@ -161,7 +161,7 @@ TEST(UITexts, TagsAndColours) {
   EXPECT_EQ(UIUtils::ColorText({1, 0, 0, 0.3f}, "x"), "<color=#FF0000>x</color>");
 }
 
-TEST(UITexts, Measures) {
+TEST(UIUtils, Measures) {
   TextStyle style;
   float a = UIUtils::GetGlyphWidth('a', style), b = UIUtils::GetGlyphWidth('b', style);
   ASSERT_GT(a, 0);
@@ -171,7 +171,7 @@ TEST(UITexts, Measures) {
   EXPECT_EQ(UIUtils::CalculatePrintedSize("<b></b>", 30, 1, style), Vector2(0, 30));
 }
 
-TEST(UITexts, Times) {
+TEST(UIUtils, Times) {
   struct Case {
     int32_t seconds;
     const char *full, *brief;

@@ -208,13 +208,7 @@ void GuildPanel::Created() {
   myToggleGroup->myToggleChangedEvent.Add(this, &GuildPanel::OnToggle);
   MyEventManager::OnGuildUpdate.Add(this, &GuildPanel::OnGuildUpdate);
   myLastLineTime = TimeManager::GetTime();  // The page opens with the hall, where older lines are read.
-  // Who reads another tab must not miss what is said in the hall, such as a call to the guild's match.
-  ChatManager::Instance()->OnMessageUpdate.Add(this, [this](uint32_t channel, const ChatLines& lines) {
-    if (channel != myChatSender->myChannel) return;
-    bool isNew = lines.back()->Time > myLastLineTime;  // After a lost link the last lines come once more.
-    myLastLineTime = std::max(myLastLineTime, lines.back()->Time);
-    if (isNew && myLobby != myToggleGroup->CurrentSelect()) myLobby->Child("RedObj")->SetActive(true);
-  });
+  ChatManager::Instance()->OnMessageUpdate.Add(this, &GuildPanel::MarkHallIfNew);
   myJoinBtn->OnClick.Add(this, [this] {
     // If the guild's leader has to let the player in first, the reply has no guild.
     auto done = [this, asked = myGuild](auto& guild) {
@@ -235,6 +229,17 @@ void GuildPanel::Created() {
     // The captain answers a challenge. Every guild has one, unless its record is broken.
     if (myGuild->CaptainId() != 0) WindowManager::Open<GuildChallengePanel>()->SetTargetGuild(*myGuild);
   });
+}
+
+// Somebody has written in a channel of the chat. Who reads another tab must not miss what is said in the hall, such as
+// a call to the guild's match.
+void GuildPanel::MarkHallIfNew(uint32_t channel, const ChatLines& lines) {
+  if (channel != myChatSender->myChannel) return;
+  bool isNew = lines.back()->Time > myLastLineTime;  // After a lost link the last lines come once more.
+  if (!isNew) return;
+  myLastLineTime = lines.back()->Time;
+  bool readsHall = myToggleGroup->CurrentSelect() == myLobby;
+  if (!readsHall) myLobby->Child("RedObj")->SetActive(true);
 }
 
 // The page comes back from below another window, so its guild may have changed. When it is opened, Open gives it a

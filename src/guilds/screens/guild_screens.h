@@ -13,6 +13,7 @@ class ChatSenderUI;
 class PopMenu;
 class ScrollGrid;
 class ToggleGroupDispatcher;
+struct ChatMessageInfo;
 
 // The icon of a guild.
 class GuildIconItem : public Component {
@@ -89,6 +90,7 @@ class GuildPanel : public Component {
 
  private:
   void OnGuildUpdate(const Ref<Guild>& guild);
+  void MarkHallIfNew(uint32_t channel, const List<Ref<ChatMessageInfo>>& lines);
   void OnToggle(Node* tab);
   void Load(const List<int32_t>& ids, ScrollGrid& grid, Node& row);
   using OnStatuses = Callback<void(const List<Ref<PlayerBriefStatus>>&)>;
