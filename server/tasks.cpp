@@ -112,7 +112,7 @@ void TaskService::AddSeasonTasks(Player& player) {
     // stay open until the season ends, which can be some days later.
     bool isOver = info->Week < lastWeek && StartOfWeek(*info, player).AddDays(7) <= DateTime::Now();
     auto task = Add(player, *info, isOver ? TaskState::Expired : TaskState::Working);
-    // He got the task while the computer's clock was ahead.
+    // The player got the task while the computer's clock was ahead, so it has expired too early.
     if (!isOver && task->TaskState == TaskState::Expired) task->TaskState = TaskState::Working;
   }
   for (auto& [id, info] : TaskManager::GetTaskDictForType(TaskType::Title)) Add(player, *info);

@@ -59,8 +59,8 @@ class Mode {
   virtual bool IsBeingDecidedSince(int32_t /*time*/) const { return false; }
   // What a player has done for his side that counts like a knock-out in his mark, such as planting a bomb.
   virtual int32_t Deeds(const Seat&) const { return 0; }
-  // What counts like a knock-out, a help and a fall at once. An average player has as many of each, so this only raises
-  // the mark of whoever does more of it than the others.
+  // What counts like a knock-out, a help and a fall at once. An average player has as many of each, so an average share
+  // gives an average mark.
   virtual int32_t BalancedDeeds(const Seat&) const { return 0; }
   // The one monster whom the players have come to beat. Seat::damageToBoss counts the damage to it. Null in other
   // modes.

@@ -184,8 +184,9 @@ class Boss : public ModeOf<GameBoss, GameInfoBoss, Together> {
       Lose();
   }
   const Fighter* MainFoe() const override { return myBoss; }
-  // One of its helpers has about a hundredth of the boss's health. So each hundredth counts like a knock-out. It is
-  // balanced, as nobody can help with a blow against the boss, and nobody falls as often as he strikes it.
+  // One of its helpers has about a hundredth of the boss's health. So each hundredth counts like a knock-out. An
+  // average mark expects as many helps and falls, but blows against the boss bring neither, so they count like all
+  // three.
   int32_t BalancedDeeds(const Seat& seat) const override {
     return static_cast<int32_t>(100 * seat.damageToBoss / myBoss->self.GetProp(PropType::MaxHp));
   }

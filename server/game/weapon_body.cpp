@@ -391,6 +391,7 @@ void WeaponBody::LeavePortal(const Ref<WeaponFlyActionEntity>& flight, Vector3 e
   flight->StartPos = {exit.x, flight->StartPos.y, exit.z};  // The weapon flies on at the same height.
   flight->RelativeStartTime = match.Now();                  // from which the seconds of its onStep count
   Place(exit);
+  // Clients don't end this action by themselves, so the server tells its end with the next step.
   StartAction<TransferActionEntity>(
       [&](auto& it) {
         it.Pos = exit;

@@ -55,8 +55,8 @@ void LogCrashes() {
   backtrace(&call, 1);  // The first use loads a library, which may be impossible in a crash.
 
   static char stack[1 << 16];  // for LogCrash, as the main thread's own may be full
-  stack_t place{.ss_sp = stack, .ss_size = sizeof(stack)};
-  sigaltstack(&place, nullptr);
+  stack_t signalStack{.ss_sp = stack, .ss_size = sizeof(stack)};
+  sigaltstack(&signalStack, nullptr);
 
   struct sigaction action{};
   action.sa_handler = LogCrash;
