@@ -206,6 +206,8 @@ void KnockBackAction::StartImpl() {
   }
   myStartTime = FrameTime::realNow - SecondsToSkip();
   myShouldEnd = PoseAt(*myKnockBackEntity, 0).over;  // A push without a length is over at once.
+  // The push may end before the next frame. The object must have gone its way by then.
+  if (myRestored) UpdateImpl();
 }
 
 void KnockBackAction::UpdateImpl() {

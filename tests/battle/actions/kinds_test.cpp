@@ -547,6 +547,19 @@ TEST_F(ActionKinds, AMountIsOfferedWhileItCanBeRidden) {
 
 // ---- joining
 
+TEST_F(ActionKinds, APushThatEndsAsAClientJoinsHasLedAsFarAsOthersSawIt) {
+  StartAction<KnockBackActionEntity>(kEnemy, 1, [](auto& record) {
+    record.Dir = {0, 0, 1};
+    record.Speed = 3;
+    record.MaxLength = 9;
+  });
+  Wait(1);
+  ActionAgentOf(FindObject(kEnemy))->RefreshActions();
+  EndAction(kEnemy, 1);
+  Wait(0.5);
+  EXPECT_NEAR(FindObject(kEnemy)->node->Position().z, 3, 0.2f);
+}
+
 struct Joining : ActionKinds, testing::WithParamInterface<bool> {
   struct Look {
     Vector3 pos;
