@@ -323,8 +323,11 @@ class Agreement {
     Json::Object seen;
     auto& node = *object.node;
     seen.emplace_back("IsVisible", object.Visible());
-    seen.emplace_back("PlaceX", double{node.Position().x});
-    seen.emplace_back("PlaceZ", double{node.Position().z});
+    // What a hero has put away, as the pliers, isn't seen, and its node stays where he picked it up.
+    if (object.Visible() || node.Parent()) {
+      seen.emplace_back("PlaceX", double{node.Position().x});
+      seen.emplace_back("PlaceZ", double{node.Position().z});
+    }
     seen.emplace_back("Scale", double{node.LocalScale().x});
     seen.emplace_back("HangsOn", node.Parent() ? std::string(node.Parent()->name) : "");
 

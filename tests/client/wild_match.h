@@ -144,9 +144,11 @@ class WildMatch : public GameServerTest {
     }
   }
 
-  // Puts the fighter to the nearest ground. If he walked on, the next step would take him back to his way.
+  // Puts the fighter to the nearest ground. If he walked on, the next step would take him back to his way, and so would
+  // a push on a client that joins now.
   static void PutTo(sim::Fighter& fighter, Vector3 place) {
     fighter.StopAtOnce();
+    fighter.EndAction(MyActionType::Knockback);
     fighter.Place(fighter.match.ground.Nearest(place));
     fighter.AnnouncePose();
   }
