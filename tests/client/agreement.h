@@ -149,6 +149,7 @@ class Agreement {
         {R"(Scene\.Effect.* ShowUITrigger)", "likewise: a mark beside his buttons"},
         {R"(Scene\.Effect.* TimeToLiveTrigger)", "a blow has its effect only where the player sees it"},
         {R"(Scene\.Effect.* SoundTrigger)", "a sound plays only near the player's hero"},
+        {R"(Scene\.Effect.* SequenceTrigger)", "what a blow shows is there until its sound has ended"},
         {R"(Scene\.Pose0$)", "each client draws one of several ways to fall"},
         {R"(Scene\.Pose[25]$)", "a blow is seen for a moment, and under fire that may never be the same one on both"},
         {R"(^Player\.(CollectionIndex|DailyDataRecordTime)$)", "only the server looks at it"},
