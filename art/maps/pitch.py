@@ -45,10 +45,6 @@ def chalk(x, z, radius, first, last):
     return strips(WHITE, 0.16, 6, [(x + a, z + b) for a, b in arc])
 
 
-cup = thing('Cup', rod(NIGHT, (0, 0.2, 0), (1.4, 0.4, 1.4)), cone(GOLD, (0, 0.85, 0), 0.9),
-            dome(GOLD, (0, 2.1, 0), (1.5, 2, 1.5), (180, 0, 0)),
-            both(lambda side: hoop(GOLD, (0.75 * side, 1.7, 0), (0.7, 0.6, 0.7), ALONG)))
-
 mown = [tile('#61BC50', 0, z, 24, 4, level=0.5) for z in range(-18, 19, 8)]
 track = both(lambda side: [tile(TRACK, 16.3 * side, 0, 8, 54), tile(TRACK, 0, 23.6 * side, 25, 6.8)])
 track += [tile(WHITE, x * side, 0, 0.12, 2 * (x + 8), level=2) for x in (15.6, 17, 18.4) for side in (-1, 1)]
@@ -66,7 +62,9 @@ corner_arcs = [*chalk(-12, -18, 1.3, 0, 90), *chalk(12, -18, 1.3, 90, 180),
 
 chart(
     'Pitch', ground(WIDTH, DEPTH, GRASS, around='#7CC45C'), wall(WIDTH, DEPTH, BLUE, WHITE, shade='#57AE49'),
-    wood('Lamp', 22, 36, 8, under=False, free=mirrored((14, 24))), cup,
+    wood('Lamp', 22, 36, 8, under=False, free=mirrored((14, 24))),
+    # The cup is gone when the match begins. As a model of its own it isn't on the mini-map.
+    use('Other/Cup'),
 
     # This match is seen from the side, so what stands beside a corner would hide who is in it.
     seen('LightsGold', -14, 24), seen('LightsGreen', 14, 24), seen('LightsBlue', -14, -24), seen('LightsRed', 14, -24),

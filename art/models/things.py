@@ -125,6 +125,10 @@ for class_id, color in ((1600, ORANGE), (1601, BLUE), (1602, RED)):
 model('Other/700', node('Model', at=(0, 0.8, 0), scale=2, MeshRenderer={
     'mesh': 'Sphere', 'castShadows': False, 'materials': [{'shader': 'Transparent', '_Color': '#A8E6FF70'}]}))
 
+model('Other/Cup', thing('Cup', rod(NIGHT, (0, 0.2, 0), (1.4, 0.4, 1.4)), cone(GOLD, (0, 0.85, 0), 0.9),
+                         dome(GOLD, (0, 2.1, 0), (1.5, 2, 1.5), (180, 0, 0)),
+                         both(lambda side: hoop(GOLD, (0.75 * side, 1.7, 0), (0.7, 0.6, 0.7), ALONG))))
+
 # One of each further kind.
 for name, parts in {
     'Weapon/327': [block(RED, (0, 0.42, 0), (1, 0.8, 0.8)), box(WHITE, (0, 0.42, 0), (1.03, 0.22, 0.83), outline=False),

@@ -14,9 +14,12 @@ def chart(name, *pieces):
         'myMiniMapImage': 'MiniMap/' + name, 'myImageSize': [size, size], 'myRealMapSize': side,
         'myBottomLeftPos': [side / 2, 0, side / 2], 'myMapFollowRadius': 40 if depth > 60 else 0, 'myViewRange': 9})
     model('Maps/' + name, whole)
+    # What lies flat is drawn first, wherever it stands among the pieces. Else it would cover fences and trees.
+    pieces = sorted(whole['children'], key=lambda piece: piece['name'] not in ('Ground', 'Paint', 'Fields'))
+    drawn = ''.join(map(from_above, pieces))
     picture('Bundles/Image/MiniMap/' + name,
             f'<svg xmlns="http://www.w3.org/2000/svg" width="640" height="640" '
-            f'viewBox="{-side / 2} {-side / 2} {side} {side}"><g transform="rotate(180)">{from_above(whole)}</g></svg>')
+            f'viewBox="{-side / 2} {-side / 2} {side} {side}"><g transform="rotate(180)">{drawn}</g></svg>')
 
 
 def from_above(piece):
