@@ -46,9 +46,11 @@ def chalk(x, z, radius, first, last):
 
 
 mown = [tile('#61BC50', 0, z, 24, 4, level=0.5) for z in range(-18, 19, 8)]
-track = both(lambda side: [tile(TRACK, 16.3 * side, 0, 8, 54), tile(TRACK, 0, 23.6 * side, 25, 6.8)])
-track += [tile(WHITE, x * side, 0, 0.12, 2 * (x + 8), level=2) for x in (15.6, 17, 18.4) for side in (-1, 1)]
-track += [tile(WHITE, 0, (x + 8) * side, 2 * x, 0.12, level=2) for x in (15.6, 17, 18.4) for side in (-1, 1)]
+# The track begins where the shade of the fence ends.
+track = both(lambda side: [tile(TRACK, 16.5 * side, 0, 7.5, 54, level=2),
+                           tile(TRACK, 0, 23.875 * side, 25.5, 6.25, level=2)])
+track += [tile(WHITE, x * side, 0, 0.12, 2 * (x + 8), level=3) for x in (15.6, 17, 18.4) for side in (-1, 1)]
+track += [tile(WHITE, 0, (x + 8) * side, 2 * x, 0.12, level=3) for x in (15.6, 17, 18.4) for side in (-1, 1)]
 
 # Each side's area has a tint of its colour.
 areas = both(lambda side: tile(mixed(GRASS, END_COLORS[side], 0.24), 0, 15.5 * side, 12, 5, level=3))
