@@ -1,6 +1,7 @@
 """The lawn beside an observatory, by night. Its corners are cut off."""
 set_dice(trees=1632, rest=9385)
 
+NAME = 'Observatory'
 WIDTH, DEPTH, CUT = 46, 32, 9  # The cut is how much a corner takes of each side.
 LAWN_BY_NIGHT, BEYOND, PAVING, LIGHTER, GLOW = '#43A39C', '#2D6287', '#7080DC', '#8F9DEE', '#FFE9A0'
 
@@ -46,7 +47,7 @@ def mown_rings():
                 yield [(x / WIDTH, min(max(z, -edge), edge) / WIDTH) for x, z in piece]
 
 
-figure('Mown', *mown_rings())
+figure(NAME + 'Rings', *mown_rings())
 
 
 def moon(side):
@@ -81,10 +82,10 @@ def across_the_corner(x, z):
 
 
 chart(
-    'Observatory', ground(WIDTH, DEPTH, LAWN_BY_NIGHT, around=BEYOND, kind='Circles'),
+    NAME, ground(WIDTH, DEPTH, LAWN_BY_NIGHT, around=BEYOND, kind='Circles'),
     paint(beyond_the_lawn), blocked, wall_with_cut_corners('#A9B4F2', NIGHT),
     wood('PineDeep', WIDTH, DEPTH, 6, free=mirrored((23, 16))),
-    paint(painted('Mown', mixed(LAWN_BY_NIGHT, WHITE, 0.1), 0, 0, WIDTH, 0.5),
+    paint(painted(NAME + 'Rings', mixed(LAWN_BY_NIGHT, WHITE, 0.1), 0, 0, WIDTH, 0.5),
           disc(PAVING, 0, 0, 12.6, 2), disc(LIGHTER, 0, 0, 12, 3, 'Ring'), painted('Star', '#F0C64F', 0, 0, 10, 4),
           [painted('Star', LIGHTER, x, z, 1.5, 4) for x, z in polar(*[(4, 54 + 72 * i) for i in range(5)])],
           both(moon), constellations,
