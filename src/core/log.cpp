@@ -31,7 +31,8 @@ std::string TimeOfDay() {
 // midst of anything, so this takes no memory and no lock.
 void LogCrash(int signal) {
   constexpr std::string_view kHeading =
-      "ERROR: a crash in these calls. \"addr2line -Cfpie FILE 0x12ab\" names the line of FILE(+0x12ab).\n";
+      "ERROR: a crash in these calls. \"addr2line -Cfpie FILE 0x12ab\" names the line of FILE(+0x12ab). "
+      "If the program was installed, let FILE be the one in its build folder.\n";
   constexpr int kNoFile = -1;  // Writing to it fails, and does nothing.
   void* calls[64];
   int count = backtrace(calls, std::size(calls));
