@@ -197,4 +197,9 @@ TEST_F(Update, ADamagedCacheIsEmptied) {
   EXPECT_EQ(Run(), "done");
 }
 
+TEST_F(Update, AWebServerOfAnotherUserCanReadThePackages) {
+  for (auto& file : fs::directory_iterator(folder / "server"))
+    EXPECT_NE(fs::status(file).permissions() & fs::perms::others_read, fs::perms::none) << file;
+}
+
 }  // namespace

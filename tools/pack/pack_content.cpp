@@ -17,8 +17,10 @@ namespace fs = std::filesystem;
 
 namespace {
 
+// Everybody may read the file: nothing in it is secret, and a web server may offer it that runs as another user.
 void Write(const fs::path& path, std::string_view bytes) {
   if (!Files::Write(path, bytes)) throw AccessError("can't write " + path.string());
+  fs::permissions(path, fs::perms::group_read | fs::perms::others_read, fs::perm_options::add);
 }
 
 struct Source {
