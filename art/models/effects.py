@@ -120,8 +120,8 @@ effect('Punch', node('Ahead', slash('#FF7A45', 2.7, 0.26), at=(0, 0, 0.3)))
 effect('Swing', cut('#E6F8FF', 3.5, 0.22))
 effect('WhirledBlade', moving({'MeshRenderer.color': [[0.2, '#E6F8FF'], [0.36, '#E6F8FF00']]}, at=(0, 0.55, 0),
                               scale=3.5, MeshRenderer=flat('slash', '#E6F8FF')))
-effect('Pound', node('Ahead', wave(GOLD, 3.2, 0.35), dust(8, 0.7, 3.6),
-                     burst('star', WHITE, 4, 0.34, 0.5, 5, angle=50, gravity=14), at=(0, 0, 1.7)))
+effect('Pound', node('Ahead', wave(GOLD, 2.2, 0.35), dust(8, 0.7, 3.6),
+                     burst('star', WHITE, 4, 0.34, 0.5, 5, angle=50, gravity=14), at=(0, 0, 1.6)))
 effect('HeavySwing', slash(GOLD, 4.2, 0.35),
        burst('spark', GOLD, 8, 0.4, 0.35, 6, angle=50, turn=ZERO, at=(0, 0.6, 0.8)))
 effect('Whirl',

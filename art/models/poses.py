@@ -124,9 +124,9 @@ def blow(poses):
 
 
 def punch():
-    """The fist swells on its way, and stays out for a moment, so that it is seen from above."""
+    """The fist swells on its way, so that it is seen from above. It stays out for as long as it strikes."""
     back = dict(right=(0.15, 0.1, -0.5), fistR=1.3, lean=(-10, 38, 0))
-    out = dict(right=(-0.2, 0.12, 1.15), fistR=2.5, lean=(14, -28, 0), reach=(0, 0, 0.22), mouth=1.7)
+    out = dict(right=(-0.2, 0.12, 0.75), fistR=2.5, lean=(14, -28, 0), reach=(0, 0, 0.22), mouth=1.7)
     return blow({0: back, 0.03: back, 0.09: out, 0.32: out, 0.44: {}})
 
 
@@ -199,14 +199,15 @@ STATES = {
 }
 
 LIFTED = dict(armR=(-70, -20, 0), right=(-0.4, 0.75, 0), left=(0.4, 0.75, 0), lean=(-16, 0, 0), tall=1.14)
-SLAMMED = dict(armR=(16, -20, 0), right=(-0.45, 0, 0.5), left=(0.4, -0.05, 0.5), lean=(20, 0, 0), tall=0.9, fistR=1.35,
-               mouth=1.7)
+SLAMMED = dict(armR=(16, -20, 0), right=(-0.45, 0, 0.22), left=(0.4, -0.05, 0.22), lean=(20, 0, 0), tall=0.9,
+               fistR=1.35, mouth=1.7)
 OUTWARDS = dict(armR=(30, 50, 0), left=(-0.2, 0.2, 0), mouth=1.7)
-PUSHED = dict(armR=(0, -20, 0), right=(-0.5, 0, 0.62), left=(0.35, 0, 0.6), lean=(10, 0, 0), tall=1.05, fistR=1.4,
+PUSHED = dict(armR=(0, -20, 0), right=(-0.5, 0, 0.5), left=(0.35, 0, 0.48), lean=(10, 0, 0), tall=1.05, fistR=1.4,
               mouth=1.7)
-STABBED = dict(armR=(24, -20, 0), right=(-0.42, 0.02, 0.28), lean=(10, 0, 0), reach=(0, 0, 0.1), mouth=1.7)
+STABBED = dict(armR=(24, -20, 0), right=(-0.42, 0.02, 0.14), lean=(10, 0, 0), reach=(0, 0, 0.1), mouth=1.7)
 
-# What the upper body does while the legs stand or run.
+# What the upper body does while the legs stand or run. A fist or weapon ends where its skill's blow does
+# (Config/Entity/Skill_ID), so that whom it touches is struck.
 BLOWS = {
     'none': {},
     'punch': punch(),
@@ -220,9 +221,10 @@ BLOWS = {
                      0.2: dict(armR=(22, -55, 0), right=(0, 0.1, 0.35), lean=(14, -45, 0), tall=1.1, reach=(0, 0, 0.2),
                                fistR=1.4, mouth=1.7),
                      0.34: dict(armR=(22, -60, 0), lean=(8, -45, 0), reach=(0, 0, 0.15), fistR=1.3), 0.5: {}}),
-    # The hammer is lifted over the head by both hands, and falls straight down: it lands after 0.3 s.
-    'slam': blow({0: {}, 0.14: LIFTED, 0.24: {**LIFTED, 'lean': (-24, 0, 0), 'tall': 1.2}, 0.3: SLAMMED, 0.44: SLAMMED,
-                  0.62: {}}),
+    # The hammer is lifted over the head by both hands, and falls straight down: it lands after 0.3 s. It is up again
+    # when the skill carries him on, so that it isn't pushed into anybody whom it hasn't struck.
+    'slam': blow({0: {}, 0.14: LIFTED, 0.24: {**LIFTED, 'lean': (-24, 0, 0), 'tall': 1.2}, 0.3: SLAMMED, 0.39: SLAMMED,
+                  0.49: {}}),
     # The blade cuts level from the right to the left: it is ahead after 0.12 s.
     'slash': blow({0: {}, 0.04: dict(armR=(30, 56, 0), lean=(0, 34, 0)),
                    0.18: dict(armR=(30, -92, 0), lean=(6, -34, 0), fistR=1.15, mouth=1.7),
@@ -231,7 +233,7 @@ BLOWS = {
     'whirl': blow({0: {}, 0.04: OUTWARDS, 0.28: OUTWARDS, 0.4: {}}),
     # The net dives from his side to the ground ahead, where it is after 0.2 s, and lifts what is in it.
     'scoop': blow({0: {}, 0.09: dict(armR=(52, 60, 0), lean=(0, 30, 0), tall=0.95),
-                   0.2: dict(armR=(42, -20, 0), right=(-0.25, 0.1, 0.3), lean=(10, -8, 0), tall=0.9, mouth=1.7),
+                   0.2: dict(armR=(42, -20, 0), right=(-0.25, 0.1, 0.2), lean=(10, -8, 0), tall=0.9, mouth=1.7),
                    0.34: dict(armR=(-25, -20, 0), right=(-0.25, 0.5, 0.3), lean=(-14, -8, 0), tall=1.12, mouth=1.7),
                    0.5: {}}),
     # Both hands thrust the lid ahead: it is out after 0.15 s.

@@ -12,6 +12,7 @@
 #include "battle/skills/skill_indicate.h"
 #include "battle/skills/skill_scenario.h"
 #include "collection/hero_level_manager.h"
+#include "engine/renderer.h"
 #include "model/action_path.h"
 #include "model/game_entity_manager.h"
 #include "net/local_event_manager.h"
@@ -288,32 +289,83 @@ TEST_F(Duel, EachWeaponHasItsOwnReach) {
   }
 }
 
+// How far ahead a skill strikes, if it does so around the hero or by an arrow; else 0.
+float ReachOf(int32_t skill) {
+  for (auto& step : sim::SkillOf(skill).TriggerList) {
+    if (auto arrow = step.As<StInfoShootArrow>()) {
+      return static_cast<float>(arrow->MaxDist);
+    } else if (auto hit = step.As<HitInfoDefault>()) {
+      if (auto circle = hit->PhyInfo.As<PhyCircleInfo>()) return circle->Center.y + circle->Radius;
+      return hit->PhyInfo.To<PhyRectInfo>().Center.y + hit->PhyInfo.To<PhyRectInfo>().Hy;
+    }
+  }
+  return 0;
+}
+
+// How far to the east of `from` the bodies on and below the node are drawn.
+float DrawnReach(const Node& node, Vector3 from) {
+  float farthest = 0;
+  auto* part = node.Get<ModelPart>().get();
+  if (part && part->mesh) {
+    Matrix4 toWorld = Matrix4::Transform(node.Position(), node.Rotation(), node.Scale()) *
+                      Matrix4::Transform(part->offset, Quaternion::Euler(part->turn), part->size);
+    for (auto& vertex : part->mesh->vertices)
+      farthest = std::max(farthest, toWorld.TransformPoint(vertex.position).x - from.x);
+  }
+  for (auto* child : node.Children())
+    if (child->IsActiveSelf()) farthest = std::max(farthest, DrawnReach(*child, from));
+  return farthest;
+}
+
+TEST_F(Duel, NoBlowTouchesWhomItDoesntStrike) {
+  constexpr int32_t kSyringe = 343;
+  constexpr float kDrawnBeyondBody = 0.1f;  // A hero is drawn at least so much wider than the body that can be hit.
+  for (int32_t hero : {kBran, kOtto}) {
+    for (int32_t weapon : {0, kHammer, kPotLid, kSyringe, kShortSword, kButterflyNet}) {
+      SCOPED_TRACE(fmt::format("hero {}, weapon {}", hero, weapon));
+      LineUp(hero, 8, weapon);
+      auto& skill = me->AttackSkill();
+      float strikes = ReachOf(skill.ClassId) * sim::SkillScale(*me, skill, me->weapon);
+      auto& shown = *GameObjectManager::Find(me->Id())->node;
+      Vector3 start = shown.Position();
+      me->ReleaseAttack(aim, /*canceled=*/false);
+      float touches = 0;
+      for (double time = 0; time < 0.5; time += kFrameMs / 1000.0) {
+        Step();
+        touches = std::max(touches, DrawnReach(shown, start));  // The hammer carries him on after its blow.
+      }
+      EXPECT_LE(touches, strikes - kDrawnBeyondBody);
+      EXPECT_GT(touches, strikes - 0.5f) << "nor does it strike whom it is far from touching";
+      Wait(1);
+    }
+  }
+}
+
+TEST_F(Duel, APunchOnTheRunStrikesAsLongAsTheFistIsOut) {
+  LineUp(kBran, 3.6f);
+  Steer({1, 0, 0});
+  Wait(0.13);
+  me->ReleaseAttack(aim, /*canceled=*/false);
+  Wait(0.4);
+  Steer({});
+  EXPECT_GT(Lost(*foe), 0);
+}
+
 TEST_F(Duel, TheMarkOnTheGroundIsAsLongAsTheBlow) {
   auto expect = [](int32_t skill, float reach) {
     auto mark = IndicateInfoManager::GetIndicateInfo(sim::SkillOf(skill).IndicateId);
     if (mark) EXPECT_NEAR(mark->Size.y, reach, 0.25f) << skill;
     return bool(mark);
   };
-  auto reachOf = [](int32_t skill) -> float {  // the reach of what strikes around the hero, and of arrows
-    for (auto& step : sim::SkillOf(skill).TriggerList) {
-      if (auto arrow = step.As<StInfoShootArrow>()) {
-        return static_cast<float>(arrow->MaxDist);
-      } else if (auto hit = step.As<HitInfoDefault>()) {
-        if (auto circle = hit->PhyInfo.As<PhyCircleInfo>()) return circle->Center.y + circle->Radius;
-        return hit->PhyInfo.To<PhyRectInfo>().Center.y + hit->PhyInfo.To<PhyRectInfo>().Hy;
-      }
-    }
-    return 0;
-  };
-  int marks = expect(kPunch, reachOf(kPunch));
+  int marks = expect(kPunch, ReachOf(kPunch));
   for (int32_t id : GameEntityManager::WeaponIdList) {
     auto& weapon = *GameEntityManager::GetInfo<WeaponInfo>(id);
     if (weapon.SkillId <= 0) continue;
-    if (float reach = reachOf(weapon.SkillId); reach > 0) marks += expect(weapon.SkillId, reach);
+    if (float reach = ReachOf(weapon.SkillId); reach > 0) marks += expect(weapon.SkillId, reach);
   }
   EXPECT_GE(marks, 6);
   auto& flight = GameEntityManager::GetInfo<WeaponInfo>(kHammer)->ThrowInfo;
-  EXPECT_TRUE(expect(flight.SkillId, flight.Dist + flight.BrakingDist + reachOf(flight.SkillId)));
+  EXPECT_TRUE(expect(flight.SkillId, flight.Dist + flight.BrakingDist + ReachOf(flight.SkillId)));
 }
 
 TEST_F(Duel, AShieldGuardsTheFrontAndComesBackWhenItIsThrown) {
