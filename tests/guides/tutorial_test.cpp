@@ -1,6 +1,7 @@
 #include "battle/match/lobby_manager.h"
 #include "battle/objects/character_agents.h"
 #include "engine/frame_time.h"
+#include "engine/renderer.h"
 #include "game_server/ids.h"
 #include "guides/script/guide_script.h"
 #include "guides/ui_guide.h"
@@ -172,6 +173,23 @@ TEST_F(Tutorial, TheCoachSetsNoGoalForWhoHasBoughtAnotherHero) {
   GiveByPush(server, MeOnServer(), {{kSuri, 1}}, DCSourceOperate::Debug);
   ASSERT_NO_FATAL_FAILURE(ReturnsFromHisFirstRealMatch());
   EXPECT_FALSE(ComesBackToTheCoach());
+}
+
+TEST_F(Tutorial, WhoStandsInTheDummysRingHitsItWithHisFirstPunch) {
+  ComesAsNewcomer();
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = 9}));
+  Follow();
+  ASSERT_NO_FATAL_FAILURE(PlaysUpTo("Attack"));
+  auto& ring = *World::FindActive("FistRing/Marker/Ring");
+  float radius = ring.Get<SpriteRenderer>()->Size().y / 2 * ring.Scale().y;
+  auto dummy = GuideManager::Instance()->GetObject("Dummy");
+  HeroOnServer().Place(dummy->Position() - Vector3{0, 0, radius});
+  HeroOnServer().AnnouncePose();
+  Wait(0.3);
+  PressKey(KeyCode::K);
+  Wait(0.2);
+  SavePicture("tutorial_first_punch");
+  EXPECT_LT(dummy->Get<MyCharacter>()->myCharacterEntity()->Hp(), 2000);
 }
 
 TEST_F(Tutorial, TheDummyToThrowAtAppearsOutOfReach) {
