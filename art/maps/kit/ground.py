@@ -179,8 +179,9 @@ def ground(width, depth, color, around, patches=(), size=7, kind='Lawn', fenced=
         land = quarters(width, depth)
     else:
         land = stripes(width, depth, far, color, round(width / 3) if kind == 'Lawn' else 1)
+    # The pieces at the sides reach a little below the others. Else a line of background would shine through.
     surroundings = both(lambda side: [beyond(around, 0, (depth + far) / 2 * side, width + 2 * far, far, 0.0005),
-                                      beyond(around, (width + far) / 2 * side, 0, far, depth)])
+                                      beyond(around, (width + far) / 2 * side, 0, far, depth + 0.2)])
     return node('Ground', thing('Patches', spots, **LATE), land, surroundings, NavGround=walkable, **BASE)
 
 

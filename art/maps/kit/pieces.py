@@ -35,6 +35,7 @@ for bottom in (-0.5, -0.25, 0.0, 0.25):
     clipped += [three((0.5 * math.sin(math.pi * i / 6) ** 0.5, bottom + i / 24)) for i in range(1, 6)]
 mesh('Clipped', {'turn': [*clipped, [0, 0.5]]})
 
+mesh('Pennant', {'extrude': [[-0.5, 0], [0.5, 0], [0, -1]]})  # hangs down from its string
 mesh('Roof', {'turn': [[0, 0], [0.5, 0], [0, 1]], 'sides': 4})
 # Hundreds of these lie about, a few pixels wide, so they have few sides. They are one unit high, and open below.
 mesh('Blade', {'turn': [[0.4, 0], [0.5, 0.4], [0, 1]], 'sides': 4})
@@ -202,7 +203,7 @@ def pennants(*points, size=0.5):
     string = [rod(WOOD, ((x + next_x) / 2, (y + next_y) / 2, 0), (0.05, math.dist((x, y), (next_x, next_y)), 0.05),
                   (0, 0, math.degrees(math.atan2(next_y - y, next_x - x)) - 90), outline=False)
               for (x, y), (next_x, next_y) in zip(points, points[1:])]
-    flags = [cone((RED, GOLD, SKY, PINK, GREEN)[i % 5], (x, y - size / 2, 0), (size, 1.1 * size, 0.05), (0, 0, 180))
+    flags = [part('Bundles/Meshes/Pennant', (RED, GOLD, SKY, PINK, GREEN)[i % 5], (x, y, 0), (size, 1.1 * size, 0.05))
              for i, (x, y) in enumerate(points[1:-1])]
     return string + flags
 
