@@ -101,6 +101,9 @@ void TrailRenderer::Disabled() {
 // added.
 void TrailRenderer::LateFrame() {
   if (points.size() != myBirths.size()) Clear();  // Somebody else has set them.
+  // A node that is faster than all that flies has been put elsewhere, as by a portal. So no line leads there.
+  constexpr float kFastest = 100;  // metres a second
+  if (!points.empty() && Vector3::Distance(points[0], node->Position()) > kFastest * FrameTime::delta) Clear();
   while (!points.empty() && FrameTime::now - myBirths.back() > time) {
     points.pop_back();
     myBirths.pop_back();

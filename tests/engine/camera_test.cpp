@@ -140,6 +140,13 @@ TEST_F(Cameras, TrailsShowTheLatestWayOnly) {
   EXPECT_TRUE(blade->IsRunning());
   World::RunFrame(0.03);
   EXPECT_FALSE(blade->IsRunning());
+
+  // A portal puts it elsewhere.
+  for (float x : {5.f, 7.f, -9.f}) {
+    trail->node->SetPosition({x, 0, 0});
+    World::RunFrame(0.03);
+  }
+  ExpectColor(Frame(), 100, 50, kBlack);
 }
 
 TEST_F(Cameras, APictureForOthersIsReadyInTheSameFrame) {
