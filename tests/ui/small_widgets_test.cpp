@@ -142,7 +142,9 @@ TEST_F(SmallWidgets, EscapeClosesOnePartAtATime) {
     {"name": "List", "rect": {"size": [9, 9]}, "HidesOnEscape": {}}]})";
   Weak<Node> menu = Make(parts);
   Weak<Node> list = menu->Child("List");
+  list->SetActive(false);
   Prompts::Ask({}, "x");
+  list->SetActive(true);  // It opens by itself, below the dialog.
   Weak<Node> dialog = windows->GetTopWindow()->node;
   Weak<Node> partOfDialog = ReadTemplate(Json::Parse(parts), "test")->Copy(dialog.get());
   partOfDialog->Child("List")->SetActive(false);

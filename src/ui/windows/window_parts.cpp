@@ -61,9 +61,13 @@ void DisableIfOverlap::WindowChangedHandler() {
 static std::vector<Weak<HidesOnEscape>> sShownParts;
 
 void HidesOnEscape::Enabled() {
-  auto windows = WindowManager::Instance();
   myWindow = node->GetAbove<PopupWindow>();
-  if (!myWindow && windows) myWindow = windows->GetTopPage();
+  // A tooltip is drawn over all windows, and is shown for the top one.
+  auto windows = WindowManager::Instance();
+  auto canvas = node->GetAbove<Canvas>();
+  auto canvasOfWindows = windows ? windows->node->Get<Canvas>() : nullptr;
+  bool liesOverWindows = canvas && canvasOfWindows && canvas->order > canvasOfWindows->order;
+  if (!myWindow && liesOverWindows) myWindow = windows->GetTopPage();
   sShownParts.push_back(this);
 }
 

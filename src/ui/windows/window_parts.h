@@ -69,7 +69,7 @@ class HidesOnEscape : public Component {
 
  private:
   bool IsCovered() const;
-  Weak<PopupWindow> myWindow;  // in which the part lies, or above which it was shown; null if there was none
+  Weak<PopupWindow> myWindow;  // in which the part lies, or for which it is shown; null if it lies below all windows
 };
 
 // Put on a bar that lies over all windows, at the top of the screen. While a dialog is seen, the bar stands at the
