@@ -21,6 +21,12 @@ void PaintRibbon(Painter& painter, const Renderer& renderer, const std::vector<P
   painter.Triangles(edges, indices, hasMaterial ? renderer.materials[0]->GetTexture("_MainTex") : nullptr);
 }
 
+// Nothing flies or is swung that fast. The node has been put elsewhere, as by a portal, and no trail leads there.
+bool HasJumped(Vector3 from, Vector3 to) {
+  constexpr float kFastest = 100;  // metres a second
+  return Vector3::Distance(from, to) > kFastest * FrameTime::delta;
+}
+
 // The upright box around some points and all that lies up to `margin` beside them.
 Bounds Around(const auto& points, float margin) {
   if (points.empty()) return {};
@@ -101,9 +107,7 @@ void TrailRenderer::Disabled() {
 // added.
 void TrailRenderer::LateFrame() {
   if (points.size() != myBirths.size()) Clear();  // Somebody else has set them.
-  // A node that is faster than all that flies has been put elsewhere, as by a portal. So no line leads there.
-  constexpr float kFastest = 100;  // metres a second
-  if (!points.empty() && Vector3::Distance(points[0], node->Position()) > kFastest * FrameTime::delta) Clear();
+  if (!points.empty() && HasJumped(points[0], node->Position())) Clear();
   while (!points.empty() && FrameTime::now - myBirths.back() > time) {
     points.pop_back();
     myBirths.pop_back();
@@ -147,6 +151,10 @@ void WeaponTrail::LateFrame() {
   if (myFadeTime > 0) {
     myOpacity -= FrameTime::delta / myFadeTime;
     if (myOpacity <= 0) return Stop();
+  }
+  if (!myBases.empty() && HasJumped(myBases[0], node->ToWorld(base))) {
+    myBases.clear();
+    myTips.clear();
   }
   int32_t mostKept = std::max(maxFrame, 2);  // With only one place of the blade there is no surface to draw.
   size_t kept = std::min(myTips.size() + 1, static_cast<size_t>(mostKept));
