@@ -172,7 +172,7 @@ static void ChooseTransport(bool live) {
   mode = TavNetwork::Tcp;
 }
 
-// The client brings the player back into a match that has gone on without him, and nobody has told him so yet.
+// The client brings the player into a match that runs already, and nobody has told him so yet.
 static bool sMustExplainReturn = false;
 
 void LobbyManager::ExplainReturn() {

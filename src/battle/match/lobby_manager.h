@@ -11,7 +11,7 @@ struct LobbyManager {
   static void ResumeGame();  // asks the server to send the start of the match that the player has left
   static void ApplyStartGame(const Ref<Game>& game, int32_t gameHandle, int32_t faction, bool isObserve);
   static void HandleStartGameComplete(int32_t playerId);  // the whole match has been received: enters its scene
-  // Tells the player that his match has gone on, if the client has just brought him back into it by itself.
+  // Tells the player that his match is under way, if the client has just brought him into it by itself.
   static void ExplainReturn();
 
   // For the lobby. Who has only lost his link chooses between going back and giving his seat up.
