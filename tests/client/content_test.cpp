@@ -46,7 +46,7 @@ TEST(Content, EveryTableLoads) {
   }
 }
 
-// Banned words are found anywhere in a text, so none of them may be part of an innocent word.
+// Banned words are found anywhere in a text, so they must not be part of common names and words.
 TEST(Content, BannedWordsLeaveInnocentNamesAlone) {
   ProjectContent content;
   IllegalWordManager::Init();

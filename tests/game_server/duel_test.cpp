@@ -319,7 +319,7 @@ float DrawnReach(const Node& node, Vector3 from) {
 
 TEST_F(Duel, NoBlowTouchesWhomItDoesntStrike) {
   constexpr int32_t kSyringe = 343;
-  constexpr float kDrawnBeyondBody = 0.1f;  // A hero is drawn at least so much wider than the body that can be hit.
+  constexpr float kDrawnBeyondBody = 0.1f;  // A hero is drawn about so much wider than the body that can be hit.
   for (int32_t hero : {kBran, kOtto}) {
     for (int32_t weapon : {0, kHammer, kPotLid, kSyringe, kShortSword, kButterflyNet}) {
       SCOPED_TRACE(fmt::format("hero {}, weapon {}", hero, weapon));
