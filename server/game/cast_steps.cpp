@@ -687,9 +687,10 @@ void Cast::Rush(Vector3 offset, float speed, const RushPath& path) {
     it.Acceleration = path.acceleration * self.Speed * self.Speed;  // so that it all takes as much less time
     it.TrackName = path.track;
     if (path.trackLength > 0) it.TrackLength = path.trackLength;
-    // On foot he slides along walls. On a track he is stopped by the first one. Pos counts from StartPos.
+    // On foot he slides along walls. On a track he is stopped by the first one, and a large monster before the castle.
+    // Pos counts from StartPos.
     it.NavMove = path.track.empty();
-    it.Pos = it.NavMove ? offset : match.ground.Reach(from, from + offset) - from;
+    it.Pos = it.NavMove ? offset : myCaster.BesideCastle(match.ground.Reach(from, from + offset)) - from;
   });
   auto& action = myCaster.StartAction(move);
   myCaster.MoveAlongPath(action, [move, from](float seconds) { return PoseAt(*move, seconds, /*from=*/{from}); });

@@ -88,6 +88,10 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   Fighter& Mover() { return Drives() ? *mount : *this; }  // whom its player's stick moves and turns
   // Walks there, around what is in the way. `pace` is a share of its speed. False when it is there or can't walk.
   bool GoTo(Vector3 place, float pace = 1);
+  // The map keeps only everybody's middle out of the castle, so a large monster could still cover it. If the place is
+  // too near for a monster's size, this gives the nearest one that isn't. For heroes, and in other modes, it changes
+  // nothing.
+  Vector3 BesideCastle(Vector3 place) const;
   Vector3 Destination() const;  // where its walk by GoTo ends; where it is if it doesn't walk so
   void StopAtOnce();
   void Halt();  // Ends a walk by GoTo after the few steps in which the clients hear of it, so that all see him there.
@@ -191,6 +195,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   bool IsTakenByFoe(const Fighter& otherMount) const;  // Foes of this fighter ride that mount.
   float Speed() const;                                 // metres a second
   void Look(Vector3 dir);
+  List<Vector3> PathTo(Vector3 place) const;
   void WalkAlong(const List<Vector3>& path, int32_t speed);
   void WalkAtOnce(Vector3 dir);
   void WalkFaster(Vector3 dir, Vector3 along, Vector3 aside);

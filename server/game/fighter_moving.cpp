@@ -10,6 +10,7 @@
 #include "server/game/content_ids.h"
 #include "server/game/fighter.h"
 #include "server/game/hero_growth.h"
+#include "server/game/mode.h"
 
 namespace sim {
 
@@ -186,6 +187,34 @@ void Fighter::StopTurn() {
   if (auto* turn = Doing(Type::Turn); turn && turn->record.As<TurnActionEntity>()) EndAction(turn->Cookie());
 }
 
+Vector3 Fighter::BesideCastle(Vector3 place) const {
+  auto* castle = seat ? nullptr : match.mode->Castle();
+  if (!castle) return place;
+  float room = castle->info.BodyRange + info.BodyRange;
+  float distance = Distance(place, castle->Pos());
+  if (distance >= room) return place;
+  bool isMiddle = distance < 0.1f;  // It is sent to the castle itself, and stops on its own side.
+  Vector3 outwards = Towards(castle->Pos(), isMiddle ? Pos() : place);
+  return match.ground.Nearest(castle->Pos() + outwards * room);
+}
+
+// The shortest way. Where a monster's way leads past the castle, it leaves room for the whole body.
+List<Vector3> Fighter::PathTo(Vector3 place) const {
+  auto path = match.ground.Path(Pos(), place);
+  auto* castle = match.mode->Castle();
+  if (seat || !castle || path.empty()) return path;
+
+  List<Vector3> withRoom = {path[0]};
+  for (size_t i = 1; i < path.size(); ++i) {
+    Vector3 leg = Flat(path[i] - path[i - 1]);
+    // The share of the leg after which it comes nearest to the castle.
+    float share = Vector3::Dot(castle->Pos() - path[i - 1], leg) / leg.LengthSquared();
+    if (share > 0 && share < 1) withRoom.push_back(BesideCastle(path[i - 1] + leg * share));
+    withRoom.push_back(BesideCastle(path[i]));
+  }
+  return withRoom;
+}
+
 bool Fighter::GoTo(Vector3 place, float pace) {
   constexpr float kSamePlace = 0.5f;  // metres between two places for which the way isn't planned anew
   constexpr float kIsThere = 0.1f;    // metres
@@ -193,13 +222,14 @@ bool Fighter::GoTo(Vector3 place, float pace) {
   if (!Can(Type::NavMove) || self.GetProp(PropType::Speed) <= 0) return false;
 
   // The fighter may be on its way there already.
+  place = BesideCastle(place);
   auto speed = static_cast<int32_t>(static_cast<float>(self.GetSpeed()) * pace);
   if (auto* walking = Doing(Type::NavMove)) {
     auto& walk = walking->record.To<NavMoveActionEntity>();
     if (walk.Speed == speed && Distance(walk.Path.back(), place) < kSamePlace) return true;
   }
 
-  auto path = match.ground.Path(Pos(), place);
+  auto path = PathTo(place);
   if (path.size() < 2 || Distance(path.back(), Pos()) < kIsThere) {
     StopAtOnce();
     return false;

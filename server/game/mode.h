@@ -46,6 +46,8 @@ class Mode {
   virtual void VoiceMessageSent(Fighter& /*sender*/, VoiceMsgType) {}  // A player has called his side.
   // Whether the mode calls robots back from there, as from poison. They then fetch nothing from such a place.
   virtual bool IsDeadly(Vector3 /*place*/) const { return false; }
+  // What the players defend, and nobody can walk through. Null in other modes.
+  virtual const Fighter* Castle() const { return nullptr; }
   bool IsHomeOfFoes(int32_t faction, Vector3 place) const;  // Foes come back to life there, and are left alone.
 
   // ---- who wins

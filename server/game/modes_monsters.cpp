@@ -96,6 +96,7 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
     Award(*killer, 1);  // a point for the player himself
   }
 
+  const Fighter* Castle() const override { return myCastle; }
   // Monsters go for the castle. The players' robots stand before it, and go for whoever comes near it. An errand lets a
   // robot move about up to `within` metres from the place. If it is urgent, the robot fights only those whom it meets
   // on its way. It attacks its `prey` rather than others.

@@ -189,7 +189,10 @@ bool Robot::Dodge() {
 Aim Robot::AimAt(const Body& target) {
   float error = (16 - 12 * myWit) / std::max(0.1f, mySettings.AimFactor);  // degrees
   Quaternion deviation = Quaternion::Euler(0, match.Random(-error, error), 0);
-  return {RotationTo(me.Pos(), target.Pos()) * deviation, /*exact=*/true, target.Pos()};
+  Vector3 place = target.Pos();
+  // Nothing can land in the middle of a castle, so it aims at the wall on its own side.
+  if (&target == match.mode->Castle()) place = match.ground.Reach(me.Pos(), place);
+  return {RotationTo(me.Pos(), place) * deviation, /*exact=*/true, place};
 }
 
 // Attacks the foe in one way or another, if it is time for that.
@@ -198,7 +201,7 @@ void Robot::Strike(Fighter& foe) {
   if (me.mount) return;  // Nobody can strike from a mount. FinishWhatItHolds lets the robot get off.
   float gap = Distance(me.Pos(), foe.Pos()) - foe.HitRadius();
   constexpr float kReachesAroundCorner = 2;  // A blow itself minds no walls. Only what flies is stopped by them.
-  if (gap > kReachesAroundCorner && !match.ground.IsClear(me.Pos(), foe.Pos())) return;
+  if (gap > kReachesAroundCorner && !HasClearWayTo(foe)) return;
   if (!Act(foe, gap)) return;
   // The better it plays, the sooner it strikes again. One that plays worse than any player is slower by far.
   constexpr float kMostExtraPause = 1.5f;
@@ -326,6 +329,13 @@ bool Robot::UseFromBag() {
   return false;
 }
 
+// Whether nothing stands between it and the foe's body. The middle of a castle can't be reached, but its walls can.
+bool Robot::HasClearWayTo(const Fighter& foe) const {
+  constexpr float kTolerance = 0.4f;
+  float missing = Distance(match.ground.Reach(me.Pos(), foe.Pos()), foe.Pos());
+  return missing < std::max(kTolerance, foe.HitRadius());
+}
+
 // Whether its body would have room there: nobody stands there or walks there. The foe whom it attacks doesn't count.
 bool Robot::HasRoomAt(Vector3 place, const Fighter* foe) const {
   return std::ranges::none_of(match.fighters, [&](auto* other) {
@@ -344,7 +354,7 @@ void Robot::CloseInOn(Fighter& foe) {
   bool isMonster = IsMonster(me);
   bool waits = !isMonster && match.Now() + ToMilliseconds(kReturnTime) < myNextStrike;
   float reach = me.AttackSkill().MaxRange * kShareOfReach + foe.HitRadius() + (waits ? kStepBack : 0);
-  bool isNear = Distance(me.Pos(), foe.Pos()) <= reach + kCirclesWithin && match.ground.IsClear(me.Pos(), foe.Pos());
+  bool isNear = Distance(me.Pos(), foe.Pos()) <= reach + kCirclesWithin && HasClearWayTo(foe);
   if (isMonster && !isNear) {
     Go(foe.Pos());
     return;

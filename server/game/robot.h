@@ -60,6 +60,7 @@ class Robot {
   bool IsMoreUsefulToPlayer(const Body& thing) const;
   Body* Loot() const;
   void Fetch(Body& thing);
+  bool HasClearWayTo(const Fighter& foe) const;
   bool HasRoomAt(Vector3 place, const Fighter* foe = nullptr) const;
   void CloseInOn(Fighter& foe);
   void FollowErrand(const Errand& errand);
