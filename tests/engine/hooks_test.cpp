@@ -27,7 +27,7 @@ struct HooksTool : testing::Test {
     Write("a.cpp", source);
     auto tool = fs::read_symlink("/proc/self/exe").parent_path() / "hooks";
     auto at = folder.string();
-    std::string command = tool.string() + " true -DCLIENT_HOOKS -I" + at + "/inc -o " + at + "/out.o -c " + at +
+    std::string command = "'" + tool.string() + "' true -DCLIENT_HOOKS -I" + at + "/inc -o " + at + "/out.o -c " + at +
                           "/a.cpp 2> " + at + "/said";
     if (std::system(command.c_str()) != 0) {
       auto said = ReadFile(folder / "said");
