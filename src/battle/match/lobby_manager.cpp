@@ -188,9 +188,13 @@ void LobbyManager::ExplainReturn() {
     BattleMsgManager::Instance()->ShowMsg(LanguageManager::GetText("msg_match_goes_on"));
 }
 
+// How many matches the player server has told the client to enter.
+static int32_t sMatchesToEnter = 0;
+
 // The player server tells which game server has the match. The client links to it, and is then sent the match.
 void LobbyManager::MsgStartGame(const LobbyStartGameMsg& msg) {
   auto& me = *MeManager::Instance();
+  ++sMatchesToEnter;
   ChooseTransport(me.IsObserve && me.IsWatchingLive);
   UnblockInput();
   StopGivingUp();
@@ -216,8 +220,11 @@ void LobbyManager::MsgStartGame(const LobbyStartGameMsg& msg) {
 // Asks the player server for the way back into the match.
 void LobbyManager::ResumeGame() {
   HoldNews();
-  OperResumeGame::DoOperation([](int32_t errCode) {
-    if (errCode == 0) return;
+  OperResumeGame::DoOperation([before = sMatchesToEnter](int32_t errCode) {
+    // The match can come although the answer to this request is lost. Nobody may be asked during the match whether he
+    // goes back to it.
+    bool hasMatchCome = sMatchesToEnter != before;
+    if (errCode == 0 || hasMatchCome) return;
     MeManager::Instance()->ReEnterGameClassId = 0;   // The client doesn't try again by itself.
     if (IsLinkError(errCode)) return AskToResume();  // the match goes on
     StayInLobby([] {

@@ -156,6 +156,21 @@ TEST_F(CutOff, WhoDeclinesToGoBackIsFreeForAnotherMatch) {
   }
 }
 
+// The match comes, but the answer to his request for it is lost, which the client only knows after half a minute.
+TEST_F(CutOff, WhoIsBackIsNotAskedWhetherToGoBack) {
+  constexpr double kUntilGivenUp = 31;  // seconds
+  ASSERT_TRUE(EnterLobby());
+  ASSERT_TRUE(Reaches(Opening));
+  server.DropGameConnections();
+  ASSERT_TRUE(WaitFor("ConfirmDialog/ConfirmBtn"));
+  Wait(0.5);
+  server.MisbehaveOnce(ReqType::PLAYER_RESUME_GAME, ServerFront::Missing);
+  Click("ConfirmDialog/ConfirmBtn");
+  ASSERT_TRUE(WaitUntilPlaying());
+  StopRobots();
+  EXPECT_FALSE(WaitUntil([] { return IsOpen("ConfirmDialog"); }, kUntilGivenUp));
+}
+
 // His player link breaks before the end, and comes back after it.
 TEST_F(CutOff, HisResultWaitsForHim) {
   ASSERT_TRUE(EnterMatch({.gameClassId = kTeamMatch, .seed = 1}));
