@@ -242,10 +242,10 @@ TEST_F(Served, TwoShareAMountAndOneOfThemDrives) {
   for (auto* fighter : Server().fighters) fighter->SetRobotControl(false);
   auto all = Server().fighters;
   auto& mount = FreeMount();
-  auto isOtherPlayer = [&](auto* fighter) { return fighter->seat && fighter != &Own(); };
-  auto other = std::ranges::find_if(all, isOtherPlayer);
+  auto isOtherOnFoot = [&](auto* fighter) { return fighter->seat && fighter != &Own() && !fighter->mount; };
+  auto other = std::ranges::find_if(all, isOtherOnFoot);
   auto& driver = **other;
-  auto& third = **std::ranges::find_if(other + 1, all.end(), isOtherPlayer);
+  auto& third = **std::ranges::find_if(other + 1, all.end(), isOtherOnFoot);
   ASSERT_TRUE(WaitUntil([&] { return driver.Can(Ride) && third.Can(Ride); })) << "they have landed, too";
 
   Own().Place(mount.Pos() + Vector3{0, 0, 1});
