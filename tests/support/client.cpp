@@ -21,6 +21,7 @@
 #include "net/net_hooks.h"
 #include "net/net_runner.h"
 #include "protocol/req_type.h"
+#include "server/game/content_ids.h"
 #include "server/object_store.h"
 #include "startup/channel_manager.h"
 
@@ -84,6 +85,9 @@ bool ClientTest::EnterLobby() {
   KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
   KeyValueStore::SetInt("releasenotes_1.5", 1);  // The player has read them.
   if (!WaitUntil([] { return FindVisible("OldLoginBtn") || FindVisible("EnterBtn"); })) return false;
+  // The server would read this table when it first needs it. During a Restart it would find none, as it has the content
+  // from the client's process.
+  sim::Ids();
   if (FindVisible("EnterBtn")) {  // The saved login has gone ahead.
     Click("EnterBtn");
   } else {
