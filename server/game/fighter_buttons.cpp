@@ -82,7 +82,13 @@ Cast& Fighter::StartCast(const SkillInfo& skill, const Aim& wanted, WeaponBody* 
   float distance = aim.target ? Distance(Pos(), *aim.target) : farthest;
   distance = std::clamp(distance, nearest, std::max(nearest, farthest));
 
-  auto& cast = match.Add<Cast>(*this, skill, match.ground.Nearest(Pos() + Ahead(aim.rot) * distance), with);
+  // What is aimed into the castle lands before its wall, on the caster's side.
+  Vector3 target = Pos() + Ahead(aim.rot) * distance;
+  auto* castle = match.mode->Castle();
+  bool isInCastle = castle && Distance(target, castle->Pos()) < castle->info.BodyRange;
+  target = isInCastle ? match.ground.Reach(Pos(), target) : match.ground.Nearest(target);
+
+  auto& cast = match.Add<Cast>(*this, skill, target, with);
   cast.Begin();
   // Clients take off both costs by themselves when they hear that the skill has begun.
   self.DecreaseAnger(skill.CostAnger);

@@ -189,10 +189,7 @@ bool Robot::Dodge() {
 Aim Robot::AimAt(const Body& target) {
   float error = (16 - 12 * myWit) / std::max(0.1f, mySettings.AimFactor);  // degrees
   Quaternion deviation = Quaternion::Euler(0, match.Random(-error, error), 0);
-  Vector3 place = target.Pos();
-  // Nothing can land in the middle of a castle, so it aims at the wall on its own side.
-  if (&target == match.mode->Castle()) place = match.ground.Reach(me.Pos(), place);
-  return {RotationTo(me.Pos(), place) * deviation, /*exact=*/true, place};
+  return {RotationTo(me.Pos(), target.Pos()) * deviation, /*exact=*/true, target.Pos()};
 }
 
 // Attacks the foe in one way or another, if it is time for that.
@@ -430,9 +427,11 @@ Vector3 Robot::Refuge(const Fighter& foe, const Body* loot) const {
   std::vector<Vector3> places(match.info.AiInfo.HidePosList.begin(), match.info.AiInfo.HidePosList.end());
   if (loot) places.push_back(loot->Pos());
   constexpr float kBehindMate = 1.5f;  // The mate then stands between it and the foe.
-  for (auto* mate : match.fighters)
-    if (mate != &me && !mate->IsFoeOf(me) && mate->Alive() && mate->self.HpPercent() > 0.5f)
-      places.push_back(match.ground.Reach(mate->Pos(), mate->Pos() + Towards(foe.Pos(), mate->Pos()) * kBehindMate));
+  for (auto* mate : match.fighters) {
+    if (mate == &me || mate->IsFoeOf(me) || !mate->Alive() || mate->self.HpPercent() <= 0.5f) continue;
+    if (mate == match.mode->Castle()) continue;  // No way leads out of its middle.
+    places.push_back(match.ground.Reach(mate->Pos(), mate->Pos() + Towards(foe.Pos(), mate->Pos()) * kBehindMate));
+  }
   constexpr float kTooFar = 15;
   std::optional<Vector3> nearest;
   for (auto place : places) {

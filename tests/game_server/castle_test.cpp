@@ -79,4 +79,30 @@ TEST_F(Castle, IsReachedByCrabsWhoStayBesideIt) {
   }
 }
 
+// Blows push the crab there, so that it has no room to turn to the castle by walking.
+TEST_F(Castle, IsStruckByACrabAtItsWall) {
+  ASSERT_TRUE(EnterLobby());
+  for (int32_t crabId : {kKingCrab, kSmallCrab}) {
+    for (Vector3 side : {Vector3{0, 0, 1}, {1, 0, 0}, {0, 0, -1}, {-1, 0, 0}}) {
+      SCOPED_TRACE(fmt::format("{} at {} {}", crabId, side.x, side.z));
+      auto& match = games.CreateMatch(OrderOf(kCastleMatch));
+      while (match.phase != sim::Match::Phase::Playing) match.Step();
+      for (auto& seat : match.seats) match.Remove(*seat.fighter);
+      auto& castle = CastleOf(match);
+      Vector3 wall = match.ground.Reach(castle.Pos() + side * 3, castle.Pos());
+      auto& crab = dynamic_cast<sim::Fighter&>(match.Spawn(crabId, wall));
+      crab.SetRobotControl(true);
+      auto strikes = [&] { return crab.Doing(MyActionType::Skill) || crab.Doing(MyActionType::MovableSkill); };
+      for (int step = 0; step < 10 * sim::kStepsASecond && !strikes(); ++step) {
+        crab.Place(wall);
+        match.Step();
+      }
+      Vector3 towards = (castle.Pos() - crab.Pos()).Normalized();
+      EXPECT_GT(Vector3::Dot(sim::Ahead(crab.Rot()), towards), 0.9f);
+      for (int step = 0; step < sim::kStepsASecond; ++step) match.Step();
+      EXPECT_LT(castle.self.HpPercent(), 1);
+    }
+  }
+}
+
 }  // namespace
