@@ -175,7 +175,7 @@ TEST_F(Tutorial, TheCoachSetsNoGoalForWhoHasBoughtAnotherHero) {
   EXPECT_FALSE(ComesBackToTheCoach());
 }
 
-TEST_F(Tutorial, WhoStandsInTheDummysRingHitsItWithHisFirstPunch) {
+TEST_F(Tutorial, APunchHitsTheDummyFromWhereTheHeroStopsAndFromTheEdgeOfItsRing) {
   ComesAsNewcomer();
   ASSERT_TRUE(EnterMatchScene({.gameClassId = 9}));
   Follow();
@@ -183,13 +183,17 @@ TEST_F(Tutorial, WhoStandsInTheDummysRingHitsItWithHisFirstPunch) {
   auto& ring = *World::FindActive("FistRing/Marker/Ring");
   float radius = ring.Get<SpriteRenderer>()->Size().y / 2 * ring.Scale().y;
   auto dummy = GuideManager::Instance()->GetObject("Dummy");
-  HeroOnServer().Place(dummy->Position() - Vector3{0, 0, radius});
-  HeroOnServer().AnnouncePose();
-  Wait(0.3);
-  PressKey(KeyCode::K);
-  Wait(0.2);
-  SavePicture("tutorial_first_punch");
-  EXPECT_LT(dummy->Get<MyCharacter>()->myCharacterEntity()->Hp(), 2000);
+  auto& health = *dummy->Get<MyCharacter>()->myCharacterEntity();
+  for (Vector3 place : {HeroOnServer().Pos(), dummy->Position() - Vector3{0, 0, radius}}) {
+    HeroOnServer().Place(place);
+    HeroOnServer().AnnouncePose();
+    Wait(0.5);
+    int32_t before = health.Hp();
+    PressKey(KeyCode::K);
+    Wait(0.2);
+    SavePicture("tutorial_first_punch");
+    EXPECT_LT(health.Hp(), before) << "from " << place.z;
+  }
 }
 
 TEST_F(Tutorial, TheDummyToThrowAtAppearsOutOfReach) {
