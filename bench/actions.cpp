@@ -9,6 +9,7 @@
 #include "model/object_actions.h"
 #include "model/skill_info.h"
 #include "model/status_actions.h"
+#include "protocol/msg_type.h"
 #include "support/bare_match.h"
 
 namespace {

@@ -7,6 +7,7 @@
 
 #include "net/net_listener.h"
 #include "net/push.h"
+#include "protocol/msg_type.h"
 #include "protocol/records.h"
 
 namespace {

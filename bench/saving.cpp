@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "bench_client.h"
+#include "protocol/req_type.h"
 #include "server/database.h"
 
 namespace {

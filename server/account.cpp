@@ -1,6 +1,7 @@
 #include "server/account.h"
 
 #include "account/player_level_manager.h"
+#include "protocol/msg_type.h"
 #include "server/game/match.h"
 #include "server/new_players.h"
 #include "server/news.h"

@@ -1,6 +1,7 @@
 #include "server/bans.h"
 
 #include "net/records.h"
+#include "protocol/req_type.h"
 
 namespace {
 

@@ -4,6 +4,7 @@
 //
 //   AddMatchBanRule(*server, [](Player& player) { return Ban{player.CreditScoreUnbanTime, "ban_low_credit"}; });
 
+#include "protocol/err_code.h"
 #include "server/service.h"
 
 struct Ban {

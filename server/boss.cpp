@@ -4,6 +4,8 @@
 #include "battle/modes/boss_manager.h"
 #include "battle/modes/roll_rewards.h"
 #include "core/random_utils.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "server/game/game_service.h"
 #include "server/mail.h"
 #include "server/rewards.h"

@@ -4,6 +4,7 @@
 #include "events/event_requests.h"
 #include "events/year_monster.h"
 #include "progression/task_data.h"
+#include "protocol/err_code.h"
 #include "server/events.h"
 #include "server/tasks.h"
 

@@ -1,6 +1,8 @@
 #include "server/challenges.h"
 
 #include "guilds/records.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "server/account.h"
 #include "server/game/match.h"
 #include "server/guilds.h"

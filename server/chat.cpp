@@ -7,6 +7,8 @@
 
 #include "core/illegal_words.h"
 #include "progression/season_manager.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "server/account.h"
 #include "server/relations.h"
 #include "server/sample_replies.h"

@@ -1,5 +1,7 @@
 #include "server/child_protection.h"
 
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "server/bans.h"
 #include "server/teams.h"
 

@@ -10,6 +10,8 @@
 #include "collection/weapon_kit_manager.h"
 #include "collection/weapon_skins.h"
 #include "model/formula.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "server/game/match.h"
 #include "server/rewards.h"
 #include "server/shop.h"

@@ -5,6 +5,7 @@
 #include <map>
 
 #include "model/game_info.h"
+#include "protocol/msg_type.h"
 #include "protocol/player_text.h"
 #include "server/bans.h"
 #include "server/game/game_service.h"

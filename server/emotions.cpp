@@ -1,6 +1,7 @@
 // The slots of a player's emote panel, which he opens in matches.
 
 #include "collection/collection_manager.h"
+#include "protocol/err_code.h"
 #include "server/service.h"
 
 // The requests that change the emote panel carry a pair of numbers, as a dictionary with one entry.

@@ -6,6 +6,8 @@
 #include "analytics/records.h"
 #include "collection/item_state.h"
 #include "events/event_requests.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "server/events.h"
 #include "server/news.h"
 

@@ -4,6 +4,8 @@
 #include "collection/item_state.h"
 #include "events/year_monster.h"
 #include "progression/task_manager.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "server/account.h"
 #include "server/game/game_service.h"
 #include "server/news.h"

@@ -1,6 +1,7 @@
 // The gift codes of the sample: TUMBLE and GARDEN, also in small letters. Both stand for the same gift, and a player
 // gets it once.
 
+#include "protocol/err_code.h"
 #include "server/news.h"
 #include "shop/records.h"
 #include "shop/shop_manager.h"

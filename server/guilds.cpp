@@ -5,6 +5,8 @@
 
 #include "core/illegal_words.h"
 #include "guilds/guild_requests.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "protocol/player_text.h"
 #include "protocol/text_utils.h"
 #include "server/mail.h"

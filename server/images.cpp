@@ -2,6 +2,8 @@
 
 #include "account/records.h"
 #include "engine/draw/bitmap.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "server/object_store.h"
 #include "server/rewards.h"
 #include "sprays/spray_manager.h"

@@ -4,6 +4,8 @@
 #include <set>
 
 #include "collection/collection_manager.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "server/game/game_service.h"
 #include "server/mail.h"
 #include "server/relations.h"

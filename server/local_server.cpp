@@ -3,6 +3,7 @@
 #include "account/records.h"
 #include "account/saved_logins.h"
 #include "net/records.h"
+#include "protocol/err_code.h"
 #include "protocol/req_type.h"
 #include "server/new_players.h"
 #include "server/news.h"

@@ -1,5 +1,7 @@
 #include "server/mail.h"
 
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "server/rewards.h"
 
 SERVICE(MailService)

@@ -3,6 +3,7 @@
 #include "account/player_level_manager.h"
 #include "collection/item_state.h"
 #include "model/game_info.h"
+#include "protocol/msg_type.h"
 #include "server/account.h"
 #include "server/game/match.h"
 #include "server/rewards.h"

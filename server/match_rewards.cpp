@@ -4,6 +4,7 @@
 #include "model/formula.h"
 #include "model/game_info.h"
 #include "progression/award_manager.h"
+#include "protocol/msg_type.h"
 #include "server/account.h"
 #include "server/events.h"
 #include "server/game/game_service.h"

@@ -5,6 +5,7 @@
 #include "guilds/records.h"
 #include "net/net_clock.h"
 #include "progression/records.h"
+#include "protocol/msg_type.h"
 #include "server/rewards.h"
 #include "shop/records.h"
 #include "social/records.h"

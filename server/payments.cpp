@@ -1,6 +1,8 @@
 #include "server/payments.h"
 
 #include "core/json_utils.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "server/events.h"
 #include "server/news.h"
 #include "server/shop.h"

@@ -7,6 +7,7 @@
 #include "progression/rank_rewards.h"
 #include "progression/season_manager.h"
 #include "progression/task_manager.h"
+#include "protocol/err_code.h"
 #include "server/account.h"
 #include "server/game/game_service.h"
 #include "server/mail.h"

@@ -1,6 +1,7 @@
 // What is asked about recorded matches.
 
 #include "guilds/records.h"
+#include "protocol/err_code.h"
 #include "server/game/match.h"
 #include "server/relations.h"
 #include "server/spectating.h"

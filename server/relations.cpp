@@ -1,5 +1,7 @@
 #include "server/relations.h"
 
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "server/account.h"
 #include "server/guilds.h"
 #include "server/sample_replies.h"

@@ -4,7 +4,9 @@
 #include "collection/item_tables.h"
 #include "net/framed_connection.h"
 #include "progression/award_manager.h"
+#include "protocol/err_code.h"
 #include "protocol/mp_serializer.h"
+#include "protocol/msg_type.h"
 
 // ---- giving
 

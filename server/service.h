@@ -42,6 +42,7 @@
 // touched. Plain members are compared with each request, all together. A new member stands last, as what earlier
 // versions have saved is read in the old order.
 
+#include "protocol/err_code.h"
 #include "protocol/req_type.h"
 #include "server/local_server.h"
 

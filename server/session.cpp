@@ -5,6 +5,7 @@
 
 #include "analytics/records.h"
 #include "core/to_number.h"
+#include "protocol/err_code.h"
 #include "protocol/player_text.h"
 #include "server/account.h"
 #include "server/game/game_service.h"

@@ -5,6 +5,8 @@
 #include "collection/item_tables.h"
 #include "core/schedule.h"
 #include "model/formula.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "server/events.h"
 #include "server/game/game_service.h"
 #include "server/news.h"

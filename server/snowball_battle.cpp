@@ -3,6 +3,7 @@
 // a while.
 
 #include "events/snow_ball.h"
+#include "protocol/err_code.h"
 #include "server/events.h"
 #include "server/mail.h"
 

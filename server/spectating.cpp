@@ -4,6 +4,8 @@
 #include "guilds/records.h"
 #include "model/game_info.h"
 #include "progression/player_rank_manager.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "server/game/match.h"
 #include "server/guilds.h"
 #include "server/object_store.h"

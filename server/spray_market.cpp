@@ -1,6 +1,8 @@
 // The market of sprays: the wall on which all can be seen, their prices and their likes.
 
 #include "core/to_number.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "server/images.h"
 #include "server/rewards.h"
 #include "server/staff.h"

@@ -12,6 +12,8 @@
 #include "progression/award_manager.h"
 #include "progression/task_manager.h"
 #include "protocol/const.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "protocol/req_type.h"
 #include "server/bans.h"
 #include "server/game/fighter.h"

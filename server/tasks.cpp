@@ -6,6 +6,8 @@
 #include "model/game_manager.h"
 #include "progression/season_manager.h"
 #include "progression/task_manager.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "server/game/match.h"
 #include "server/rewards.h"
 

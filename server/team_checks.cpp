@@ -3,6 +3,7 @@
 #include "battle/modes/boss_manager.h"
 #include "progression/function_limits.h"
 #include "progression/season_manager.h"
+#include "protocol/err_code.h"
 #include "server/bans.h"
 #include "server/child_protection.h"
 #include "server/game/match.h"

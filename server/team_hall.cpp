@@ -2,6 +2,7 @@
 
 #include "core/illegal_words.h"
 #include "progression/player_rank_manager.h"
+#include "protocol/err_code.h"
 #include "protocol/text_utils.h"
 #include "server/names.h"
 #include "server/team_checks.h"

@@ -4,6 +4,8 @@
 #include "model/character_info.h"
 #include "model/game_entity_manager.h"
 #include "model/game_info.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "server/account.h"
 #include "server/challenges.h"
 #include "server/game/match.h"

@@ -6,6 +6,8 @@
 #include "model/game_info.h"
 #include "model/game_manager.h"
 #include "net/net_clock.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "server/account.h"
 #include "server/bans.h"
 #include "server/game/game_service.h"

@@ -11,6 +11,8 @@
 #include "guilds/competition.h"
 #include "model/game_info.h"
 #include "model/game_manager.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "server/account.h"
 #include "server/bans.h"
 #include "server/child_protection.h"

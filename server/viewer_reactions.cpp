@@ -1,5 +1,6 @@
 #include "server/viewer_reactions.h"
 
+#include "protocol/err_code.h"
 #include "server/rewards.h"
 #include "shop/chest_manager.h"
 

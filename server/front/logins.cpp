@@ -8,6 +8,7 @@
 #include "core/json.h"
 #include "core/to_number.h"
 #include "protocol/const.h"
+#include "protocol/err_code.h"
 #include "server/front/server_front.h"
 
 static void FillRandomly(void* bytes, int count) {

@@ -1,5 +1,7 @@
 #include "server/front/server_front.h"
 
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "protocol/req_type.h"
 
 namespace {
@@ -12,6 +14,7 @@ struct Refusal : std::exception {
 }  // namespace
 
 void Refuse(int32_t errCode, Text reason) { throw Refusal(errCode, std::move(reason)); }
+void Require(bool condition) { Require(condition, ErrCode::REQUEST_ERROR); }
 
 ServerFront::ServerFront(int port)
     : myPlayerListener([this](auto& peer, auto& msg) { Receive(peer, msg); }),
@@ -298,6 +301,8 @@ void ServerFront::PushTo(int32_t playerId, int32_t msgType, const Ref<GSerializa
   myHasPushed |= bool(peer);  // The server then saves at once, so that what he has been told outlasts a crash.
   PushOverLink(peer, msgType, data);
 }
+
+void ServerFront::KickOut() { Announce(MsgType::PLAYER_KICK_OUT, New<MessageData>()); }
 
 void ServerFront::Announce(int32_t msgType, const Ref<GSerializable>& data) {
   for (auto& [id, account] : myAccounts) PushOverLink(account.peer.lock(), msgType, data);

@@ -15,16 +15,14 @@
 #include "core/json.h"
 #include "net/net_listener.h"
 #include "net/records.h"
-#include "protocol/err_code.h"
-#include "protocol/msg_type.h"
-#include "protocol/req_type.h"
 #include "server/front/logins.h"
 
 // Ends the handling of a request. Its reply is the error code alone, or with the key of a text that tells more.
 [[noreturn]] void Refuse(int32_t errCode, Text reason = Absent);
-inline void Require(bool condition, int32_t errCode = ErrCode::REQUEST_ERROR) {
+inline void Require(bool condition, int32_t errCode) {
   if (!condition) Refuse(errCode);
 }
+void Require(bool condition);  // The error code is REQUEST_ERROR.
 // For rules that give an error code, or 0 when all is well.
 inline void RequireNoError(int32_t errCode) { Require(errCode == 0, errCode); }
 
@@ -85,7 +83,7 @@ class ServerFront {
   bool HasReceived(int32_t playerId, double sentAt) const;
   // From now on requests over this link are the player's: that to his match, as a rule.
   void BindLink(const Link& link, int32_t playerId);
-  void KickOut() { Announce(MsgType::PLAYER_KICK_OUT, New<MessageData>()); }
+  void KickOut();  // tells every player who is online that he is put out
   // Ends all links of the player. What has come over them, and still waits for its answer, gets none.
   void CloseLinksOf(int32_t playerId);
   // The same, and whoever was in the player's account must log in again.

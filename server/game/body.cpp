@@ -5,6 +5,7 @@
 #include "model/character_entity.h"
 #include "model/game_entity_manager.h"
 #include "model/weapon_entities.h"
+#include "protocol/msg_type.h"
 #include "server/game/blow.h"
 #include "server/game/fighter.h"
 

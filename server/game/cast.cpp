@@ -1,6 +1,7 @@
 #include "server/game/cast.h"
 
 #include "model/formula.h"
+#include "protocol/msg_type.h"
 #include "server/game/weapon_body.h"
 
 namespace sim {

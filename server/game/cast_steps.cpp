@@ -14,6 +14,7 @@
 #include "model/scene_entities.h"
 #include "model/status_actions.h"
 #include "model/weapon_actions.h"
+#include "protocol/msg_type.h"
 #include "server/game/areas.h"
 #include "server/game/bubble.h"
 #include "server/game/cast.h"

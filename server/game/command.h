@@ -9,6 +9,7 @@
 // mode, and before or after play) and `const SomeRequest&`. It may be a method of the first of them. It returns an
 // error code (0 for done), a record as its reply, or nothing.
 
+#include "protocol/err_code.h"
 #include "protocol/req_type.h"
 #include "server/game/mode.h"
 

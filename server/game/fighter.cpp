@@ -3,6 +3,8 @@
 #include <ranges>
 
 #include "model/formula.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "server/game/hero_growth.h"
 #include "server/game/mode.h"
 #include "server/game/pickup.h"

@@ -8,6 +8,8 @@
 #include "model/status_actions.h"
 #include "model/weapon_actions.h"
 #include "progression/function_limits.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "server/game/cast.h"
 #include "server/game/fighter.h"
 #include "server/game/hero_growth.h"

@@ -7,6 +7,8 @@
 #include "model/formula.h"
 #include "model/object_actions.h"
 #include "model/status_actions.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "server/game/content_ids.h"
 #include "server/game/fighter.h"
 #include "server/game/hero_growth.h"

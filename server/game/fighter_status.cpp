@@ -11,6 +11,7 @@
 #include "model/level_tables.h"
 #include "model/object_actions.h"
 #include "model/status_actions.h"
+#include "protocol/msg_type.h"
 #include "server/game/content_ids.h"
 #include "server/game/weapon_body.h"
 

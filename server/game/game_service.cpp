@@ -2,6 +2,8 @@
 
 #include "model/game_manager.h"
 #include "net/net_clock.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "server/game/match.h"
 #include "teams/records.h"
 

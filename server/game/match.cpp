@@ -5,6 +5,7 @@
 #include "model/game_manager.h"
 #include "model/status_actions.h"
 #include "protocol/const.h"
+#include "protocol/msg_type.h"
 #include "server/game/fighter.h"
 #include "server/game/mode.h"
 #include "server/game/replay.h"

@@ -8,6 +8,8 @@
 #include "model/item_entities.h"
 #include "model/object_actions.h"
 #include "model/weapon_entities.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "server/game/cast.h"
 #include "server/game/command.h"
 #include "server/game/content_ids.h"

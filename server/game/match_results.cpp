@@ -1,6 +1,7 @@
 // The part of Match for what it counts: kills, scores, and the results that players are sent at the end.
 
 #include "model/formula.h"
+#include "protocol/msg_type.h"
 #include "server/game/fighter.h"
 #include "server/game/mode.h"
 #include "server/game/replay.h"

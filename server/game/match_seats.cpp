@@ -10,6 +10,8 @@
 #include "model/game_modes.h"
 #include "model/robot_info.h"
 #include "protocol/const.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "server/game/fighter.h"
 #include "server/game/match_shop.h"
 #include "server/game/mode.h"

@@ -2,6 +2,8 @@
 
 #include "model/game_entity_manager.h"
 #include "model/item_info.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "server/game/pickup.h"
 #include "server/game/scenery.h"
 #include "server/game/weapon_body.h"

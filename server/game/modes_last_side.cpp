@@ -7,6 +7,8 @@
 #include "model/game_modes.h"
 #include "model/object_actions.h"
 #include "model/scene_entities.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "server/game/areas.h"
 #include "server/game/command.h"
 #include "server/game/content_ids.h"

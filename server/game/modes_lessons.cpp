@@ -9,6 +9,8 @@
 #include "model/scene_entities.h"
 #include "model/scenery_info.h"
 #include "model/weapon_actions.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "server/game/command.h"
 #include "server/game/weapon_body.h"
 

@@ -6,6 +6,7 @@
 #include "model/game_entity_manager.h"
 #include "model/game_modes.h"
 #include "model/scenery_info.h"
+#include "protocol/msg_type.h"
 #include "server/game/mode.h"
 
 namespace sim {

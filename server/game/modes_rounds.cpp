@@ -7,6 +7,8 @@
 #include "model/item_entities.h"
 #include "model/scenery_info.h"
 #include "model/store_info.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "server/game/command.h"
 #include "server/game/content_ids.h"
 #include "server/game/match_shop.h"

@@ -3,6 +3,7 @@
 
 #include "model/formula.h"
 #include "model/game_modes.h"
+#include "protocol/msg_type.h"
 #include "server/game/mode.h"
 #include "server/game/pickup.h"
 

@@ -4,6 +4,7 @@
 #include "model/item_actions.h"
 #include "model/item_entities.h"
 #include "model/object_actions.h"
+#include "protocol/msg_type.h"
 #include "server/game/mode.h"
 #include "server/game/weapon_body.h"
 

@@ -5,6 +5,7 @@
 #include "model/game_entity_manager.h"
 #include "model/moving_entities.h"
 #include "model/scene_entities.h"
+#include "protocol/msg_type.h"
 #include "server/game/fighter.h"
 
 namespace sim {

@@ -2,6 +2,7 @@
 
 #include "battle/terrain/game_grid_terrain.h"
 #include "model/character_actions.h"
+#include "protocol/msg_type.h"
 #include "server/game/content_ids.h"
 #include "server/game/fighter.h"
 

@@ -5,6 +5,7 @@
 #include "model/object_actions.h"
 #include "model/weapon_actions.h"
 #include "protocol/const.h"
+#include "protocol/msg_type.h"
 #include "server/game/areas.h"
 #include "server/game/content_ids.h"
 #include "server/game/drops.h"

@@ -8,8 +8,10 @@
 #include "lobby/lobby_ui_root.h"
 #include "net/connect_manager.h"
 #include "net/game_net_utils.h"
+#include "net/my_event_manager.h"
 #include "net/push.h"
 #include "progression/reward_tables.h"
+#include "protocol/err_code.h"
 #include "protocol/req_type.h"
 #include "startup/client_config_manager.h"
 #include "teams/team_requests.h"
@@ -17,6 +19,7 @@
 #include "ui/layout/free_size.h"
 #include "ui/widgets/countdown_ui.h"
 #include "ui/widgets/item_widgets.h"
+#include "ui/windows/window_name.h"
 
 // Tells the server when a protected player isn't playing.
 class ChildProtectManager : public Component {

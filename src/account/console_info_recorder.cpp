@@ -10,6 +10,7 @@
 #include "progression/function_limits.h"
 #include "startup/my_scene_manager.h"
 #include "ui/windows/window_manager.h"
+#include "ui/windows/window_name.h"
 
 REGISTER_COMPONENT(ConsoleInfoRecorder)
 

@@ -19,6 +19,7 @@
 #include "startup/update_game_btn.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/windows/window_manager.h"
+#include "ui/windows/window_name.h"
 
 REGISTER_COMPONENT(OrvellSDKManager)
 

@@ -8,6 +8,8 @@
 #include "collection/screens/item_parts.h"
 #include "collection/weapon_kit_manager.h"
 #include "collection/weapon_skins.h"
+#include "net/my_event_manager.h"
+#include "net/push.h"
 #include "progression/records.h"
 #include "protocol/req_type.h"
 #include "shop/coupon_manager.h"

@@ -4,6 +4,8 @@
 #include "core/register_class.h"
 #include "core/table.h"
 #include "core/to_number.h"
+#include "net/my_event_manager.h"
+#include "net/push.h"
 
 CONFIG_STEP(CelebrationManager)
 [[maybe_unused]] static const bool sRegistered = RegisterClasses<CelebrationInfo>();

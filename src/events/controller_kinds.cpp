@@ -5,6 +5,7 @@
 #include "events/event_requests.h"
 #include "events/event_rules.h"
 #include "events/year_monster.h"
+#include "net/my_event_manager.h"
 #include "progression/task_data.h"
 #include "startup/channel_manager.h"
 #include "ui/refresh_time.h"

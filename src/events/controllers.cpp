@@ -5,6 +5,7 @@
 #include "events/screens/event_panel.h"
 #include "lobby/lobby_ui_root.h"
 #include "lobby/notices.h"
+#include "net/my_event_manager.h"
 #include "startup/my_scene_manager.h"
 
 REGISTER_COMPONENT(CelebrationControllerBase)

@@ -5,6 +5,8 @@
 #include "events/event_rules.h"
 #include "events/year_monster.h"
 #include "lobby/lobby_ui_root.h"
+#include "net/my_event_manager.h"
+#include "net/push.h"
 #include "progression/award_manager.h"
 #include "progression/records.h"
 #include "protocol/req_type.h"

@@ -3,6 +3,7 @@
 #include "core/config_steps.h"
 #include "core/resouce_utils.h"
 #include "progression/reward_tables.h"
+#include "protocol/err_code.h"
 
 CONFIG_STEP(SnowBallManager)
 

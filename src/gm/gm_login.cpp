@@ -3,6 +3,7 @@
 #include "device/credential_store.h"
 #include "gm/gm_link.h"
 #include "ui/dialogs/prompts.h"
+#include "ui/windows/window_name.h"
 
 static void EndLink() {
   if (auto link = MyGMTavNetwork::Instance()) link->node->Destroy();

@@ -9,6 +9,7 @@
 #include "gm/crazy_key_inputer.h"
 #include "gm/debug_requests.h"
 #include "ui/windows/window_manager.h"
+#include "ui/windows/window_name.h"
 
 REGISTER_COMPONENT(HiddenDebugMenu)
 CONFIG_STEP(HiddenDebugMenu)  // calls Init when the program starts and loads its tables

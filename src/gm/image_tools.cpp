@@ -2,10 +2,13 @@
 
 #include "engine/draw/bitmap.h"
 #include "gm/gm_link.h"
+#include "net/my_event_manager.h"
+#include "protocol/err_code.h"
 #include "sprays/oss_manager.h"
 #include "sprays/spray_score.h"
 #include "ui/controls/input_to_number.h"
 #include "ui/dialogs/prompts.h"
+#include "ui/windows/window_name.h"
 
 using namespace GMTool;
 

@@ -5,6 +5,7 @@
 #include "ui/controls/input_to_number.h"
 #include "ui/controls/ugui_event_listener.h"
 #include "ui/dialogs/prompts.h"
+#include "ui/windows/window_name.h"
 
 // The reasons to choose from. Those that are ticked fill the field, whose text can also be typed.
 class GMBlockReasonUI : public Component {

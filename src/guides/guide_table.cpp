@@ -4,6 +4,7 @@
 #include "core/config_steps.h"
 #include "core/table.h"
 #include "model/game.h"
+#include "net/my_event_manager.h"
 
 namespace Common {
 

@@ -4,6 +4,7 @@
 #include "battle_ui/hud/game_ui_root.h"
 #include "guides/bottom_dialog.h"
 #include "lobby/lobby_ui_root.h"
+#include "net/my_event_manager.h"
 #include "teams/lesson.h"
 #include "ui/controls/press_buttons.h"
 #include "ui/controls/ugui_event_listener.h"

@@ -8,6 +8,9 @@
 #include "guilds/screens/competition_results.h"
 #include "model/game.h"
 #include "model/game_info.h"
+#include "net/my_event_manager.h"
+#include "net/push.h"
+#include "protocol/err_code.h"
 #include "protocol/req_type.h"
 #include "startup/my_scene_manager.h"
 #include "teams/team.h"
@@ -15,6 +18,7 @@
 #include "teams/team_requests.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/err_utils.h"
+#include "ui/windows/window_name.h"
 
 using Query = OperPlayerCompetitionQuery;
 using W = WindowName;

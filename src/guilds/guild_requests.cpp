@@ -1,6 +1,9 @@
 #include "guilds/guild_requests.h"
 
 #include "account/me.h"
+#include "net/my_event_manager.h"
+#include "net/push.h"
+#include "protocol/err_code.h"
 #include "protocol/req_type.h"
 #include "social/screens/change_name_panel.h"
 #include "teams/records.h"

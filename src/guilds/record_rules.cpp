@@ -3,6 +3,7 @@
 #include "core/common_utils.h"
 #include "core/illegal_words.h"
 #include "guilds/records.h"
+#include "protocol/err_code.h"
 
 void CompTeamInfo::AddPlayer(const Ref<CompPlayerInfo>& player) {
   RemovePlayer(player->PlayerId);

@@ -23,12 +23,14 @@
 #include "model/game_player.h"
 #include "model/records.h"
 #include "net/connect_manager.h"
+#include "net/my_event_manager.h"
 #include "progression/award_manager.h"
 #include "progression/function_limits.h"
 #include "progression/screens/rank_panels.h"
 #include "progression/screens/season_panels.h"
 #include "progression/season_manager.h"
 #include "progression/task_manager.h"
+#include "protocol/err_code.h"
 #include "shop/activity_manager.h"
 #include "shop/screens/chest_dialog.h"
 #include "shop/shop_requests.h"
@@ -42,6 +44,7 @@
 #include "teams/team_manager.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
+#include "ui/windows/window_name.h"
 #include "ui/windows/window_parts.h"
 
 REGISTER_COMPONENT(LobbyUIRoot)

@@ -6,6 +6,8 @@
 #include "engine/ui/node_rect.h"
 #include "events/controllers.h"
 #include "net/connect_manager.h"
+#include "net/my_event_manager.h"
+#include "net/push.h"
 #include "protocol/req_type.h"
 #include "startup/client_config_manager.h"
 #include "ui/texts/ugui_text.h"

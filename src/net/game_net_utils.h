@@ -32,7 +32,6 @@
 
 #include "net/handler_arguments.h"
 #include "net/net_hooks.h"
-#include "protocol/err_code.h"
 #include "protocol/records.h"
 
 class TavNetwork;

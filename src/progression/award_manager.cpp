@@ -9,6 +9,7 @@
 #include "lobby/lobby_ui_root.h"
 #include "model/match_hooks.h"
 #include "model/records.h"
+#include "net/push.h"
 #include "progression/records.h"
 
 // A match tells here what it has brought or cost the player. It lies in a lower layer, which can't call this one

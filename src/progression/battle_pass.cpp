@@ -4,6 +4,7 @@
 #include "collection/screens/reward_dialogs.h"
 #include "core/to_number.h"
 #include "lobby/lobby_ui_root.h"
+#include "net/my_event_manager.h"
 #include "progression/records.h"
 #include "progression/season_manager.h"
 #include "protocol/req_type.h"

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "collection/weapon_kit_manager.h"
+#include "net/push.h"
 #include "progression/records.h"
 #include "shop/coupon_manager.h"
 

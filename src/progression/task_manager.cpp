@@ -6,6 +6,8 @@
 #include "core/to_number.h"
 #include "model/game.h"
 #include "model/game_player.h"
+#include "net/my_event_manager.h"
+#include "net/push.h"
 #include "progression/config_const_manager.h"
 #include "progression/function_limits.h"
 #include "progression/records.h"

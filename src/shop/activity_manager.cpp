@@ -3,6 +3,7 @@
 #include "collection/collection_manager.h"
 #include "collection/item_tables.h"
 #include "engine/app.h"
+#include "net/my_event_manager.h"
 #include "protocol/req_type.h"
 
 REGISTER_COMPONENT(ActivityManager)

@@ -2,6 +2,7 @@
 
 #include "account/me.h"
 #include "core/resouce_utils.h"
+#include "net/push.h"
 #include "protocol/req_type.h"
 #include "startup/client_config_manager.h"
 #include "ui/dialogs/prompts.h"

@@ -1,5 +1,7 @@
 #include "shop/coupon_manager.h"
 
+#include "protocol/err_code.h"
+
 CONFIG_STEP(CouponManager)
 
 static Table<int32_t, CouponInfo> sCoupons;

@@ -2,7 +2,10 @@
 
 #include "account/me.h"
 #include "collection/item_state.h"
+#include "net/my_event_manager.h"
+#include "net/push.h"
 #include "progression/records.h"
+#include "protocol/err_code.h"
 #include "protocol/req_type.h"
 #include "shop/shop_requests.h"
 

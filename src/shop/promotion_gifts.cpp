@@ -1,6 +1,8 @@
 #include "shop/promotion_gifts.h"
 
 #include "core/time_util.h"
+#include "net/my_event_manager.h"
+#include "net/push.h"
 #include "protocol/req_type.h"
 #include "shop/records.h"
 #include "ui/err_utils.h"

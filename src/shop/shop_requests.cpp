@@ -8,14 +8,18 @@
 #include "collection/collection_manager.h"
 #include "device/device_manager.h"
 #include "lobby/lobby_ui_root.h"
+#include "net/my_event_manager.h"
+#include "net/push.h"
 #include "progression/award_manager.h"
 #include "progression/records.h"
+#include "protocol/err_code.h"
 #include "protocol/req_type.h"
 #include "shop/screens/shop_panel.h"
 #include "shop/shop_manager.h"
 #include "startup/channel_manager.h"
 #include "startup/client_config_manager.h"
 #include "ui/dialogs/prompts.h"
+#include "ui/windows/window_name.h"
 
 using Source = DCSourceOperate;
 

@@ -7,6 +7,8 @@
 #include "core/string_util.h"
 #include "core/to_number.h"
 #include "core/value_in.h"
+#include "net/push.h"
+#include "protocol/err_code.h"
 #include "protocol/player_text.h"
 #include "protocol/req_type.h"
 #include "protocol/text_utils.h"

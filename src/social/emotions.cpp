@@ -7,6 +7,7 @@
 #include "core/table.h"
 #include "model/records.h"
 #include "net/local_event_manager.h"
+#include "net/my_event_manager.h"
 #include "protocol/req_type.h"
 
 REGISTER_COMPONENT(EmotionManager)

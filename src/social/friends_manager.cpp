@@ -4,6 +4,8 @@
 #include "account/player_info_manager.h"
 #include "account/player_requests.h"
 #include "guilds/records.h"
+#include "net/my_event_manager.h"
+#include "net/push.h"
 #include "social/private_chat.h"
 #include "social/relation_requests.h"
 

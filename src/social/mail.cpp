@@ -2,6 +2,8 @@
 
 #include "account/me.h"
 #include "lobby/lobby_ui_root.h"
+#include "net/my_event_manager.h"
+#include "net/push.h"
 #include "protocol/req_type.h"
 
 bool MailUtils::IsPending(const Player& player, const Mail& mail) {

@@ -3,6 +3,7 @@
 #include "account/me.h"
 #include "core/value_in.h"
 #include "guilds/records.h"
+#include "net/push.h"
 #include "protocol/player_text.h"
 #include "protocol/req_type.h"
 #include "social/friends_manager.h"

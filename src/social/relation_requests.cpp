@@ -2,6 +2,7 @@
 
 #include "account/me.h"
 #include "account/player_info_manager.h"
+#include "net/push.h"
 #include "progression/award_manager.h"
 #include "progression/records.h"
 #include "protocol/req_type.h"

@@ -5,6 +5,7 @@
 #include "battle/objects/my_game_object.h"
 #include "model/game.h"
 #include "model/records.h"
+#include "net/push.h"
 #include "spectating/observe_requests.h"
 #include "spectating/records.h"
 #include "teams/records.h"

@@ -8,6 +8,7 @@
 #include "model/game.h"
 #include "model/records.h"
 #include "net/connect_manager.h"
+#include "protocol/err_code.h"
 #include "protocol/req_type.h"
 #include "spectating/records.h"
 #include "spectating/screens/observe_items.h"

@@ -4,6 +4,7 @@
 #include "core/illegal_words.h"
 #include "model/game.h"
 #include "model/game_player.h"
+#include "protocol/err_code.h"
 #include "protocol/text_utils.h"
 #include "spectating/records.h"
 

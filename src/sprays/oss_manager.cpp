@@ -9,6 +9,7 @@
 #include "core/to_number.h"
 #include "engine/register_component.h"
 #include "net/game_net_utils.h"
+#include "protocol/err_code.h"
 #include "protocol/req_type.h"
 #include "startup/channel_manager.h"
 #include "ui/dialogs/message_dialog.h"

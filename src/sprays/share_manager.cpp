@@ -11,6 +11,7 @@
 #include "engine/register_component.h"
 #include "events/celebration_manager.h"
 #include "events/event_requests.h"
+#include "net/my_event_manager.h"
 #include "protocol/req_type.h"
 #include "sprays/screens/share_panels.h"
 #include "startup/channel_manager.h"

@@ -10,6 +10,7 @@
 #include "model/game.h"
 #include "model/game_info.h"
 #include "net/local_event_manager.h"
+#include "net/push.h"
 #include "sprays/oss_manager.h"
 #include "sprays/records.h"
 #include "sprays/spray_requests.h"

@@ -2,6 +2,7 @@
 
 #include "account/me.h"
 #include "account/records.h"
+#include "net/push.h"
 #include "protocol/req_type.h"
 #include "sprays/records.h"
 

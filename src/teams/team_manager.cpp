@@ -6,6 +6,7 @@
 #include "teams/team.h"
 #include "teams/team_requests.h"
 #include "ui/dialogs/prompts.h"
+#include "ui/windows/window_name.h"
 
 REGISTER_COMPONENT(TeamManager)
 

@@ -1,10 +1,12 @@
 // What the server tells of the player's team: each push changes the session's team, then tells the lobby.
 
+#include "net/push.h"
 #include "teams/records.h"
 #include "teams/screens/invitations.h"
 #include "teams/team.h"
 #include "teams/team_manager.h"
 #include "ui/dialogs/prompts.h"
+#include "ui/windows/window_name.h"
 
 // Raises an event of the TeamManager. In a match there is none, and nobody needs to hear of it.
 template <class... A, class... B>

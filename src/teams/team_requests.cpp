@@ -7,6 +7,7 @@
 #include "model/game.h"
 #include "net/connect_manager.h"
 #include "net/game_net_utils.h"
+#include "protocol/err_code.h"
 #include "protocol/req_type.h"
 #include "teams/team.h"
 #include "ui/dialogs/prompts.h"

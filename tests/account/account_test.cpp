@@ -10,6 +10,8 @@
 #include "engine/draw/bitmap.h"
 #include "engine/input.h"
 #include "net/my_tav_network.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "protocol/req_type.h"
 #include "server/child_protection.h"
 #include "server/front/web_server.h"
@@ -19,6 +21,7 @@
 #include "sprays/image_cache.h"
 #include "startup/my_scene_manager.h"
 #include "support/client.h"
+#include "ui/windows/window_name.h"
 
 namespace {
 

@@ -8,6 +8,7 @@
 #include "model/game_player.h"
 #include "progression/records.h"
 #include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "protocol/records.h"
 #include "protocol/req_type.h"
 #include "support/client.h"

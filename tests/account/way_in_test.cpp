@@ -19,6 +19,7 @@
 #include "startup/my_scene_manager.h"
 #include "support/client.h"
 #include "ui/windows/window_manager.h"
+#include "ui/windows/window_name.h"
 
 namespace {
 

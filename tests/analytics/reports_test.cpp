@@ -1,5 +1,6 @@
 #include "account/records.h"
 #include "analytics/records.h"
+#include "net/my_event_manager.h"
 #include "protocol/req_type.h"
 #include "server/game/match.h"
 #include "sprays/records.h"

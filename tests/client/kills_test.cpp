@@ -17,6 +17,7 @@
 #include "guilds/records.h"
 #include "net/net_runner.h"
 #include "net/tav_network.h"
+#include "protocol/req_type.h"
 #include "server/game/match.h"
 #include "server/guilds.h"
 #include "server/mail.h"

@@ -8,6 +8,8 @@
 #include "core/enctrypt_util.h"
 #include "core/language_manager.h"
 #include "lobby/records.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "protocol/req_type.h"
 #include "server/game/match.h"
 #include "server/mail.h"

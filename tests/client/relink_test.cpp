@@ -5,6 +5,7 @@
 #include "core/codec.h"
 #include "net/net_clock.h"
 #include "net/push.h"
+#include "protocol/msg_type.h"
 #include "protocol/req_type.h"
 #include "server/news.h"
 #include "server/rewards.h"

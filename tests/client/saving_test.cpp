@@ -9,6 +9,8 @@
 
 #include "events/celebration_manager.h"
 #include "progression/task_manager.h"
+#include "protocol/err_code.h"
+#include "protocol/req_type.h"
 #include "server/events.h"
 #include "server/game/game_service.h"
 #include "server/game/match.h"

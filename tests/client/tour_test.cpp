@@ -20,6 +20,7 @@
 #include "support/client_match.h"
 #include "ui/dialogs/button3_dialog.h"
 #include "ui/windows/bottom_dialog_manager.h"
+#include "ui/windows/window_name.h"
 
 namespace {
 

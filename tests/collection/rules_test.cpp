@@ -22,6 +22,8 @@
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
 #include "model/weapon_entities.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "social/relation_requests.h"
 #include "social/screens/gifts.h"
 

@@ -7,6 +7,7 @@
 #include "guilds/competition.h"
 #include "lobby/records.h"
 #include "progression/task_data.h"
+#include "protocol/err_code.h"
 #include "protocol/req_type.h"
 #include "server/mail.h"
 

@@ -6,6 +6,7 @@
 #include "events/screens/event_page.h"
 #include "events/snow_ball.h"
 #include "events/year_monster.h"
+#include "protocol/err_code.h"
 #include "support/core.h"
 
 namespace {

@@ -4,6 +4,7 @@
 #include "battle/match/lobby_manager.h"
 #include "events_fixture.h"
 #include "progression/task_manager.h"
+#include "protocol/err_code.h"
 #include "protocol/req_type.h"
 #include "server/account.h"
 #include "server/game/match.h"

@@ -9,6 +9,8 @@
 #include "model/game_complete.h"
 #include "model/game_modes.h"
 #include "net/local_event_manager.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "protocol/req_type.h"
 #include "server/game/content_ids.h"
 #include "server/game/match_shop.h"

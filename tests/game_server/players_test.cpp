@@ -9,6 +9,8 @@
 #include "game_server/ids.h"
 #include "game_server/modes.h"
 #include "protocol/binary_stream.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "protocol/req_type.h"
 #include "server/object_store.h"
 #include "server/rewards.h"

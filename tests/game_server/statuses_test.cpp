@@ -11,6 +11,7 @@
 #include "model/item_entities.h"
 #include "model/scenery_info.h"
 #include "net/local_event_manager.h"
+#include "protocol/err_code.h"
 #include "protocol/req_type.h"
 #include "server/game/cast.h"
 #include "server/game/content_ids.h"

@@ -3,6 +3,7 @@
 #include "game_server/fixture.h"
 #include "game_server/ids.h"
 #include "model/item_entities.h"
+#include "protocol/err_code.h"
 #include "protocol/req_type.h"
 #include "server/game/pickup.h"
 #include "server/game/scenery.h"

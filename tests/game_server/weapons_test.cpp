@@ -8,6 +8,7 @@
 #include "model/game_entity_manager.h"
 #include "model/weapon_actions.h"
 #include "model/weapon_info.h"
+#include "protocol/err_code.h"
 #include "protocol/req_type.h"
 #include "server/game/cast.h"
 

@@ -4,6 +4,8 @@
 #include "gm/player_actions.h"
 #include "progression/task_manager.h"
 #include "protocol/const.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "protocol/req_type.h"
 #include "server/game/weapon_body.h"
 #include "server/images.h"

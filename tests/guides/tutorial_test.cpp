@@ -6,6 +6,8 @@
 #include "guides/script/guide_script.h"
 #include "guides/ui_guide.h"
 #include "model/game_modes.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "protocol/req_type.h"
 #include "server/game/fighter.h"
 #include "server/rewards.h"

@@ -4,6 +4,8 @@
 
 #include "engine/template.h"
 #include "guilds/screens/guild_screens.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "protocol/req_type.h"
 #include "server/game/match.h"
 #include "server/mail.h"
@@ -15,6 +17,7 @@
 #include "spectating/screens/game_observe_ui.h"
 #include "support/other_match_client.h"
 #include "teams/team_requests.h"
+#include "ui/windows/window_name.h"
 
 namespace {
 

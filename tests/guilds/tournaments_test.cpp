@@ -5,6 +5,8 @@
 #include "guilds/screens/competition_bracket.h"
 #include "guilds/screens/competition_results.h"
 #include "net/net_clock.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "protocol/req_type.h"
 #include "server/game/game_service.h"
 #include "server/game/match.h"

@@ -12,9 +12,12 @@
 #include "lobby/notices.h"
 #include "lobby/robot/robot.h"
 #include "model/records.h"
+#include "net/my_event_manager.h"
 #include "net/net_hooks.h"
 #include "progression/function_limits.h"
 #include "progression/records.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "protocol/req_type.h"
 #include "server/news.h"
 #include "server/rewards.h"
@@ -23,6 +26,7 @@
 #include "startup/scenes.h"
 #include "startup/version_manager.h"
 #include "support/client.h"
+#include "ui/windows/window_name.h"
 
 namespace {
 

@@ -10,6 +10,7 @@
 #include "startup/channel_manager.h"
 #include "support/client.h"
 #include "ui/effects/attract_effect.h"
+#include "ui/windows/window_name.h"
 
 namespace {
 

@@ -8,6 +8,7 @@
 #include "model/match_hooks.h"
 #include "model/status_actions.h"
 #include "protocol/const.h"
+#include "protocol/msg_type.h"
 
 namespace {
 

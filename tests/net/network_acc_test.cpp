@@ -1,5 +1,6 @@
 #include "net/network_acc.h"
 
+#include "net/my_event_manager.h"
 #include "session.h"
 
 namespace {

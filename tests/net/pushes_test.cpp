@@ -1,4 +1,5 @@
 #include "net/push.h"
+#include "protocol/msg_type.h"
 #include "session.h"
 
 namespace {

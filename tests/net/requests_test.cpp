@@ -1,5 +1,7 @@
 #include "core/time_manager.h"
 #include "net/connection_requests.h"
+#include "net/my_event_manager.h"
+#include "protocol/err_code.h"
 #include "protocol/req_type.h"
 #include "session.h"
 

@@ -2,7 +2,9 @@
 
 #include "session.h"
 
+#include "net/my_event_manager.h"
 #include "protocol/const.h"
+#include "protocol/msg_type.h"
 #include "protocol/req_type.h"
 
 namespace {

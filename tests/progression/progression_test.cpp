@@ -7,6 +7,7 @@
 #include "progression/screens/rank_panels.h"
 #include "progression/season_manager.h"
 #include "progression/task_manager.h"
+#include "protocol/msg_type.h"
 #include "protocol/req_type.h"
 #include "server/mail.h"
 #include "server/shop.h"

@@ -9,6 +9,7 @@
 #include "net/network_acc.h"
 #include "presentation/effect_budget.h"
 #include "presentation/quality_adjust.h"
+#include "protocol/err_code.h"
 #include "protocol/req_type.h"
 #include "server/game/weapon_body.h"
 #include "settings/match_control_settings.h"

@@ -15,6 +15,7 @@
 #include "events/year_monster.h"
 #include "guilds/records.h"
 #include "progression/season_manager.h"
+#include "protocol/err_code.h"
 #include "protocol/req_type.h"
 #include "server/events.h"
 #include "server/guilds.h"

@@ -3,6 +3,8 @@
 #include "collection/item_tables.h"
 #include "collection/screens/item_parts.h"
 #include "lobby/lobby_ui_root.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "protocol/req_type.h"
 #include "shop/chest_manager.h"
 #include "shop/screens/buy_confirm.h"
@@ -10,6 +12,7 @@
 #include "shop/screens/chest_panels.h"
 #include "shop/shop_requests.h"
 #include "shop_fixture.h"
+#include "ui/windows/window_name.h"
 
 namespace {
 

@@ -5,6 +5,7 @@
 #include "account/orvell_sdk.h"
 #include "collection/screens/reward_dialogs.h"
 #include "core/json_utils.h"
+#include "protocol/err_code.h"
 #include "protocol/req_type.h"
 #include "shop/ad_manager.h"
 #include "shop/monthly_rewards.h"

@@ -8,6 +8,7 @@
 #include "fixture.h"
 #include "guilds/guild_requests.h"
 #include "guilds/screens/guild_screens.h"
+#include "protocol/msg_type.h"
 #include "protocol/req_type.h"
 #include "server/guilds.h"
 #include "server/mail.h"

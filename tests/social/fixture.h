@@ -1,9 +1,11 @@
 #pragma once
 // What the tests of friends, chat, mail, guilds and tournaments share.
 
+#include "protocol/err_code.h"
 #include "protocol/req_type.h"
 #include "social/records.h"
 #include "support/client.h"
+#include "ui/windows/window_name.h"
 
 struct SocialTest : ClientTest {
   using ClientTest::ClientTest;

@@ -8,6 +8,8 @@
 #include "engine/template.h"
 #include "fixture.h"
 #include "guilds/competition.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "protocol/req_type.h"
 #include "server/account.h"
 #include "server/game/game_service.h"
@@ -26,6 +28,7 @@
 #include "teams/records.h"
 #include "teams/team.h"
 #include "teams/team_requests.h"
+#include "ui/windows/window_name.h"
 
 namespace {
 

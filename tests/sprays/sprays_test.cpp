@@ -6,6 +6,8 @@
 #include "device/cpu_level_manager.h"
 #include "engine/draw/screen.h"
 #include "engine/renderer.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "protocol/req_type.h"
 #include "server/game/fighter.h"
 #include "server/images.h"
@@ -31,6 +33,7 @@
 #include "teams/team_manager.h"
 #include "teams/team_requests.h"
 #include "ui/windows/window_manager.h"
+#include "ui/windows/window_name.h"
 
 namespace {
 

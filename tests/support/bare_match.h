@@ -9,6 +9,7 @@
 #include "model/game_entity_manager.h"
 #include "model/game_manager.h"
 #include "net/my_tav_network.h"
+#include "protocol/msg_type.h"
 
 struct BareMatch {
   // The configuration must be loaded; the scene stands after the next frame.

@@ -15,6 +15,7 @@
 #include "model/scene.h"
 #include "net/me_session.h"
 #include "net/push.h"
+#include "protocol/msg_type.h"
 #include "protocol/records.h"
 #include "protocol/register_records.h"
 #include "support/content.h"

@@ -1,6 +1,7 @@
 #pragma once
 // A visitor who also plays: he links to the game server as any client does.
 
+#include "protocol/msg_type.h"
 #include "protocol/req_type.h"
 #include "server/game/match.h"
 #include "support/client.h"

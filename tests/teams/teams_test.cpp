@@ -11,6 +11,8 @@
 #include "engine/input.h"
 #include "guilds/competition.h"
 #include "model/game.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "protocol/req_type.h"
 #include "server/game/match.h"
 #include "server/relations.h"
@@ -25,6 +27,7 @@
 #include "teams/team_manager.h"
 #include "teams/team_requests.h"
 #include "ui/refresh_time.h"
+#include "ui/windows/window_name.h"
 
 namespace {
 

@@ -4,6 +4,7 @@
 #include "ui/ui_hooks.h"
 #include "ui/windows.h"
 #include "ui/windows/second_tap_cover.h"
+#include "ui/windows/window_name.h"
 
 namespace {
 

@@ -8,6 +8,7 @@
 #include "pictures.h"
 #include "ui/dialogs/award_dialog.h"
 #include "ui/dialogs/message_dialog.h"
+#include "ui/windows/window_name.h"
 
 static List<Ref<ChestRewardData>> SomeRewards(size_t count) {
   const std::pair<int32_t, int32_t> items[] = {{2000, 1}, {1, 1200}, {5, 40},  {101, 1},

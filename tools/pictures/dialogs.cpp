@@ -5,6 +5,7 @@
 #include "engine/ui/widgets.h"
 #include "engine/world.h"
 #include "pictures.h"
+#include "protocol/err_code.h"
 #include "startup/art_cache.h"
 #include "ui/dialogs/button3_dialog.h"
 #include "ui/dialogs/confirm_dialog.h"
@@ -18,6 +19,7 @@
 #include "ui/windows/global_ui_manager.h"
 #include "ui/windows/user_operate_block_manager.h"
 #include "ui/windows/window_manager.h"
+#include "ui/windows/window_name.h"
 
 namespace {
 

@@ -9,9 +9,13 @@
 #include "lobby/notices.h"
 #include "model/records.h"
 #include "net/connect_manager.h"
+#include "net/my_event_manager.h"
 #include "pictures.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
 #include "server/teams.h"
 #include "teams/screens/invitations.h"
+#include "ui/windows/window_name.h"
 
 // A sample of clicks from the lobby on.
 static void AddSample(const char* name, std::vector<const char*> clicks,

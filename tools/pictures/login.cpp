@@ -14,6 +14,7 @@
 #include "startup/launch_notice_ui.h"
 #include "startup/scenes.h"
 #include "ui/windows/window_manager.h"
+#include "ui/windows/window_name.h"
 
 namespace {
 

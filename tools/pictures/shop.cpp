@@ -8,6 +8,7 @@
 #include "shop/screens/pay_pages.h"
 #include "shop/screens/shop_panel.h"
 #include "ui/windows/window_manager.h"
+#include "ui/windows/window_name.h"
 
 static void OpenShop(const char* page) {
   EnterLobbyOnline();

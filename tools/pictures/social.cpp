@@ -8,6 +8,7 @@
 #include "guilds/screens/guild_screens.h"
 #include "model/game_complete.h"
 #include "pictures.h"
+#include "protocol/msg_type.h"
 #include "server/account.h"
 #include "server/guilds.h"
 #include "server/mail.h"
@@ -22,6 +23,7 @@
 #include "teams/records.h"
 #include "teams/team_requests.h"
 #include "ui/dialogs/prompts.h"
+#include "ui/windows/window_name.h"
 
 namespace {
 

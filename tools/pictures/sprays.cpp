@@ -9,6 +9,7 @@
 #include "sprays/screens/spray_items.h"
 #include "sprays/spray_manager.h"
 #include "sprays/spray_requests.h"
+#include "ui/windows/window_name.h"
 
 // She has drawn one, and bought one.
 static void OpenOwn() {

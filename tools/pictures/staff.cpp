@@ -4,6 +4,7 @@
 #include "pictures.h"
 #include "server/game/game_service.h"
 #include "social/screens/player_card.h"
+#include "ui/windows/window_name.h"
 
 static LocalServer& EnterAsStaff() {
   auto& server = EnterLobbyOnline();

@@ -10,6 +10,7 @@
 #include "device/device_manager.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/windows/window_buttons.h"
+#include "ui/windows/window_name.h"
 
 class BindOrvellBtn : public WindowBtn {
  public:

@@ -8,6 +8,7 @@
 #include "startup/version_manager.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/windows/window_buttons.h"
+#include "ui/windows/window_name.h"
 
 // Has the device tell a player who is away when his pool of essences is full.
 class NotificationManager : public Component {

@@ -6,6 +6,7 @@
 #include "net/my_tav_network.h"
 #include "net/tav_network.h"
 #include "spectating/game_playback_manager.h"
+#include "ui/windows/window_name.h"
 
 // "Connecting": stays open until the login under way has succeeded or failed.
 class ConnectPanel : public Component {

@@ -28,6 +28,7 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/err_utils.h"
 #include "ui/windows/window_manager.h"
+#include "ui/windows/window_name.h"
 
 REGISTER_COMPONENT(LoginPanel)
 

@@ -8,6 +8,7 @@
 #include "device/device_manager.h"
 #include "engine/register_component.h"
 #include "ui/windows/window_manager.h"
+#include "ui/windows/window_name.h"
 
 REGISTER_COMPONENT(OldLoginPanel)
 

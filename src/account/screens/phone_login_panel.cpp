@@ -17,6 +17,7 @@
 #include "ui/dialogs/message_dialog.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/windows/window_manager.h"
+#include "ui/windows/window_name.h"
 
 REGISTER_COMPONENT(PhoneLoginPanel)
 REGISTER_COMPONENT(PhoneVerifyPanel)

@@ -4,6 +4,7 @@
 #include "account/screens/titles.h"
 #include "account/sdk_utils.h"
 #include "collection/collection_manager.h"
+#include "net/my_event_manager.h"
 #include "ui/parts.h"
 #include "ui/windows/window_buttons.h"
 

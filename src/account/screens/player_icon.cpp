@@ -7,6 +7,7 @@
 #include "sprays/spray_manager.h"
 #include "ui/controls/ugui_event_listener.h"
 #include "ui/parts.h"
+#include "ui/windows/window_name.h"
 
 REGISTER_COMPONENT(RemoteIcon)
 REGISTER_COMPONENT(PlayerIcon)

@@ -6,6 +6,7 @@
 #include "engine/ui/buttons.h"
 #include "engine/web.h"
 #include "ui/dialogs/prompts.h"
+#include "ui/windows/window_name.h"
 
 class LogoutBtn : public Component {
  public:

@@ -5,6 +5,7 @@
 #include "collection/new_marks.h"
 #include "engine/animator.h"
 #include "model/game_player.h"
+#include "net/my_event_manager.h"
 #include "progression/task_manager.h"
 #include "ui/parts.h"
 

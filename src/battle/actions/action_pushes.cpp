@@ -5,6 +5,7 @@
 #include "battle/actions/ride_manager.h"
 #include "core/enum_names.h"
 #include "net/local_event_manager.h"
+#include "net/push.h"
 
 static void MsgGameAction(Game&, const ActionMsg& msg) {
   if (auto* agent = ActionAgentOf(FindObject(msg.EntityId))) return agent->DoAction(msg.Action);

@@ -7,6 +7,7 @@
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
 #include "model/skill_info.h"
+#include "net/push.h"
 #include "protocol/const.h"
 
 namespace {

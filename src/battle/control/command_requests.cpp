@@ -4,6 +4,7 @@
 #include "battle/objects/my_character.h"
 #include "model/character_actions.h"
 #include "net/local_event_manager.h"
+#include "protocol/err_code.h"
 #include "protocol/req_type.h"
 
 static const Route& GameRPC = GameNetUtils::GameRPC;

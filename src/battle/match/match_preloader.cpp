@@ -7,8 +7,10 @@
 #include "lobby/ui_models.h"
 #include "model/game_entity_manager.h"
 #include "model/weapon_info.h"
+#include "net/my_event_manager.h"
 #include "presentation/shader_effect.h"
 #include "startup/preload_manager.h"
+#include "ui/windows/window_name.h"
 
 class MatchPreloader : public Component {
  public:

@@ -10,6 +10,7 @@
 #include "model/formula.h"
 #include "model/game_modes.h"
 #include "net/local_event_manager.h"
+#include "net/push.h"
 
 // The next weapon has come to its stand, whose entity id the push names.
 static void MsgEntitySpawn(Game&, const GameIntMsg& msg) {

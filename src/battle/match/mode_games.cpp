@@ -18,6 +18,7 @@
 #include "model/game_complete.h"
 #include "startup/preload_manager.h"
 #include "teams/team.h"
+#include "ui/windows/window_name.h"
 
 REGISTER_COMPONENT(MyGameTeamArena)
 REGISTER_COMPONENT(MyGameTeamMine)

@@ -9,6 +9,7 @@
 #include "battle_ui/hud/battle_msg.h"
 #include "battle_ui/mini_map/mini_map_info.h"
 #include "model/game_modes.h"
+#include "net/my_event_manager.h"
 #include "presentation/ui_sound.h"
 #include "presentation/visual_field.h"
 #include "social/accusation_manager.h"

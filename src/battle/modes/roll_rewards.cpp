@@ -4,6 +4,7 @@
 #include "account/records.h"
 #include "core/config_steps.h"
 #include "lobby/lobby_ui_root.h"
+#include "net/push.h"
 #include "progression/award_manager.h"
 #include "protocol/req_type.h"
 

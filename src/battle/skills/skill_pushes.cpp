@@ -8,6 +8,7 @@
 #include "battle/skills/indicate_manager.h"
 #include "battle/skills/skill_scenario.h"
 #include "net/local_event_manager.h"
+#include "net/push.h"
 
 // ---- the aims of others
 

@@ -5,6 +5,7 @@
 #include "battle/terrain/grid_terrain_objects.h"
 #include "model/game_manager.h"
 #include "model/match_hooks.h"
+#include "net/push.h"
 #include "presentation/visual_field.h"
 #include "protocol/register_records.h"
 

@@ -13,6 +13,7 @@
 #include "model/formula.h"
 #include "model/moving_entities.h"
 #include "model/skill_info.h"
+#include "protocol/err_code.h"
 #include "ui/controls/press_buttons.h"
 
 REGISTER_COMPONENT(AimCdImage)

@@ -3,6 +3,7 @@
 #include "account/me.h"
 #include "battle_ui/hud_utils.h"
 #include "net/local_event_manager.h"
+#include "net/push.h"
 #include "presentation/audio_mixer.h"
 #include "presentation/ui_sound.h"
 #include "progression/task_manager.h"

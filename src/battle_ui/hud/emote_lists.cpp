@@ -7,6 +7,7 @@
 #include "collection/new_marks.h"
 #include "collection/screens/item_parts.h"
 #include "lobby/extra_animation_manager.h"
+#include "net/my_event_manager.h"
 
 REGISTER_COMPONENT(EmojiListBase)
 REGISTER_COMPONENT(CollectionItemCommonEmotion)

@@ -19,6 +19,7 @@
 #include "startup/scenes.h"
 #include "startup/template_asset.h"
 #include "teams/team_requests.h"
+#include "ui/windows/window_name.h"
 #include "ui/windows/window_parts.h"
 
 REGISTER_COMPONENT(GameUI)

@@ -19,6 +19,7 @@
 #include "guilds/screens/competition_bracket.h"
 #include "lobby/lobby_ui_root.h"
 #include "model/game_modes.h"
+#include "net/my_event_manager.h"
 #include "presentation/shader_effect.h"
 #include "progression/function_limits.h"
 #include "spectating/records.h"

@@ -7,6 +7,7 @@
 #include "battle_ui/hud_utils.h"
 #include "model/formula.h"
 #include "net/local_event_manager.h"
+#include "protocol/err_code.h"
 #include "ui/effects/widget_sound.h"
 
 REGISTER_COMPONENT(EntityHpBar)

@@ -22,7 +22,10 @@
 #include "model/skill_info.h"
 #include "model/weapon_entities.h"
 #include "net/local_event_manager.h"
+#include "net/my_event_manager.h"
+#include "net/push.h"
 #include "startup/template_asset.h"
+#include "ui/windows/window_name.h"
 
 REGISTER_COMPONENT(CharacterSkillBtn)
 REGISTER_COMPONENT(CharacterDefSkillBtn)

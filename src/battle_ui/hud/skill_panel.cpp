@@ -16,6 +16,7 @@
 #include "device/setting_manager.h"
 #include "model/character_actions.h"
 #include "model/skill_info.h"
+#include "net/my_event_manager.h"
 #include "progression/function_limits.h"
 
 REGISTER_COMPONENT(SkillPanel)

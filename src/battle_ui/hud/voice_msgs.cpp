@@ -12,6 +12,7 @@
 #include "model/game_modes.h"
 #include "model/match_types.h"
 #include "net/local_event_manager.h"
+#include "net/push.h"
 #include "social/emotions.h"
 
 class AudioSource;

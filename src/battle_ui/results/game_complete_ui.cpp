@@ -9,9 +9,11 @@
 #include "battle_ui/results/team_panels.h"
 #include "model/game_complete.h"
 #include "model/game_mode_info.h"
+#include "net/my_event_manager.h"
 #include "sprays/oss_manager.h"
 #include "startup/my_scene_manager.h"
 #include "ui/effects/widget_sound.h"
+#include "ui/windows/window_name.h"
 
 REGISTER_COMPONENT(GameEndPanel)
 REGISTER_COMPONENT(ResultSummary)

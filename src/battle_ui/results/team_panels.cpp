@@ -5,6 +5,7 @@
 #include "battle_ui/results/duel_panels.h"
 #include "lobby/ui_models.h"
 #include "model/game_complete.h"
+#include "net/my_event_manager.h"
 #include "presentation/bgm.h"
 #include "social/relation_requests.h"
 #include "social/screens/player_card.h"

@@ -22,6 +22,7 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 #include "ui/windows/second_tap_cover.h"
+#include "ui/windows/window_name.h"
 
 // For items that can be given to a friend.
 class CelebrationBagDetailItem : public PlayerBagDetailItem {

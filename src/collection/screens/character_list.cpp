@@ -16,6 +16,7 @@
 #include "model/formula.h"
 #include "model/game.h"
 #include "model/game_entity_manager.h"
+#include "net/my_event_manager.h"
 #include "ui/parts.h"
 
 class CharacterList : public Component {

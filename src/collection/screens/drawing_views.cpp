@@ -11,6 +11,7 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/effects/gray_ui.h"
 #include "ui/parts.h"
+#include "ui/windows/window_name.h"
 
 using enum DrawingBaseUI::DrawingUIStatus;
 

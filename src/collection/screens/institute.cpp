@@ -9,6 +9,7 @@
 #include "model/game_entity_manager.h"
 #include "progression/function_limits.h"
 #include "ui/parts.h"
+#include "ui/windows/window_name.h"
 
 class InstituteBtn : public PlayerUIBase {
  public:

@@ -1,8 +1,10 @@
 // The pages to which a player comes back each day: signing in, and the reward of the day.
 
 #include "events/screens/event_page.h"
+#include "net/my_event_manager.h"
 #include "sprays/screens/share_panels.h"
 #include "ui/widgets/item_widgets.h"
+#include "ui/windows/window_name.h"
 
 using namespace event_page;
 

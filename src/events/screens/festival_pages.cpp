@@ -4,6 +4,7 @@
 #include "engine/frame_time.h"
 #include "events/screens/event_page.h"
 #include "lobby/lobby_ui_root.h"
+#include "net/my_event_manager.h"
 #include "ui/controls/toggles.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/effects/ugui_tweener.h"

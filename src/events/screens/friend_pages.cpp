@@ -5,11 +5,13 @@
 #include "analytics/records.h"
 #include "events/screens/event_page.h"
 #include "events/screens/return_gift.h"
+#include "net/my_event_manager.h"
 #include "protocol/player_text.h"
 #include "sprays/share_manager.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/lists/child_list_ui.h"
 #include "ui/widgets/item_widgets.h"
+#include "ui/windows/window_name.h"
 
 using namespace event_page;
 

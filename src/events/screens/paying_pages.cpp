@@ -7,6 +7,8 @@
 #include "events/screens/event_page.h"
 #include "events/screens/lucky_draw.h"
 #include "lobby/lobby_ui_root.h"
+#include "net/my_event_manager.h"
+#include "protocol/err_code.h"
 #include "shop/screens/buy_confirm.h"
 #include "shop/screens/gacha.h"
 #include "shop/screens/shop_panel.h"

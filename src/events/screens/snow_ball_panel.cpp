@@ -1,6 +1,8 @@
 #include "events/screens/snow_ball_panel.h"
 
 #include "lobby/lobby_ui_root.h"
+#include "net/my_event_manager.h"
+#include "protocol/err_code.h"
 #include "ui/controls/toggles.h"
 #include "ui/effects/tween_kinds.h"
 #include "ui/lists/pinchable_scroll_rect.h"

@@ -4,9 +4,11 @@
 #include "collection/screens/item_parts.h"
 #include "events/screens/snow_ball_panel.h"
 #include "progression/leaderboards.h"
+#include "protocol/err_code.h"
 #include "social/screens/friends_screens.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/lists/scroll_grid.h"
+#include "ui/windows/window_name.h"
 
 using namespace event_page;
 

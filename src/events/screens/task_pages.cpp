@@ -6,6 +6,7 @@
 #include "collection/screens/item_parts.h"
 #include "core/to_number.h"
 #include "events/screens/event_page.h"
+#include "net/my_event_manager.h"
 #include "progression/task_manager.h"
 #include "ui/widgets/item_widgets.h"
 

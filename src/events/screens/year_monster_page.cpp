@@ -13,6 +13,7 @@
 #include "lobby/ui_models.h"
 #include "model/game_player.h"
 #include "progression/task_manager.h"
+#include "ui/windows/window_name.h"
 
 using namespace event_page;
 

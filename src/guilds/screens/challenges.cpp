@@ -3,6 +3,7 @@
 #include "core/to_number.h"
 #include "guilds/screens/guild_screens.h"
 #include "model/game_manager.h"
+#include "net/push.h"
 #include "protocol/player_text.h"
 #include "social/screens/player_row.h"
 #include "startup/my_scene_manager.h"
@@ -13,6 +14,7 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/err_utils.h"
 #include "ui/windows/second_tap_cover.h"
+#include "ui/windows/window_name.h"
 
 using W = WindowName;
 

@@ -5,6 +5,7 @@
 #include "engine/ui/node_rect.h"
 #include "model/game_info.h"
 #include "model/game_manager.h"
+#include "protocol/err_code.h"
 #include "protocol/player_text.h"
 #include "social/screens/chat_views.h"
 #include "social/screens/player_row.h"
@@ -16,6 +17,7 @@
 #include "ui/parts.h"
 #include "ui/widgets/vector_graphics.h"
 #include "ui/windows/panel_btn_back.h"
+#include "ui/windows/window_name.h"
 
 // Shows the error. Then the tournament's windows close, because they can no longer be filled.
 static void ShowAndLeave(int32_t errCode) {

@@ -10,6 +10,7 @@
 #include "guilds/screens/competition_bracket.h"
 #include "progression/reward_tables.h"
 #include "progression/task_manager.h"
+#include "protocol/err_code.h"
 #include "protocol/player_text.h"
 #include "social/screens/chat_views.h"
 #include "social/screens/player_row.h"
@@ -23,6 +24,7 @@
 #include "ui/texts/time_format_util.h"
 #include "ui/windows/panel_title.h"
 #include "ui/windows/second_tap_cover.h"
+#include "ui/windows/window_name.h"
 
 using enum CompetitionStatus;
 

@@ -15,6 +15,7 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
+#include "ui/windows/window_name.h"
 
 // How many teams are still in the tournament at that level of the bracket. Level 0 is the champion's.
 static int64_t FieldSize(int32_t nodeLevel) {

@@ -4,6 +4,8 @@
 #include "account/me.h"
 #include "core/illegal_words.h"
 #include "guilds/screens/guild_screens.h"
+#include "net/my_event_manager.h"
+#include "protocol/err_code.h"
 #include "protocol/player_text.h"
 #include "protocol/text_utils.h"
 #include "ui/dialogs/prompts.h"

@@ -5,6 +5,7 @@
 #include "guilds/guild_caches.h"
 #include "guilds/screens/challenges.h"
 #include "lobby/red_points.h"
+#include "net/my_event_manager.h"
 #include "protocol/player_text.h"
 #include "social/friends_manager.h"
 #include "social/screens/chat_views.h"
@@ -17,6 +18,7 @@
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
 #include "ui/windows/second_tap_cover.h"
+#include "ui/windows/window_name.h"
 #include "ui/windows/window_opening.h"
 
 // ---- cards and rows

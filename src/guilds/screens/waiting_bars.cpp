@@ -13,6 +13,7 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 #include "ui/texts/time_format_util.h"
+#include "ui/windows/window_name.h"
 #include "ui/windows/window_parts.h"
 
 using W = WindowName;

@@ -9,6 +9,7 @@
 #include "gm/hidden_debug_menu.h"
 #include "lobby/robot/robot_screen.h"
 #include "lobby/robot_console_manager.h"
+#include "protocol/err_code.h"
 #include "protocol/player_text.h"
 #include "protocol/text_utils.h"
 #include "ui/windows/window_manager.h"

@@ -12,6 +12,7 @@
 #include "teams/lesson.h"
 #include "ui/controls/single_request.h"
 #include "ui/parts.h"
+#include "ui/windows/window_name.h"
 
 // Puts the picture of the screen's camera onto the robot.
 class RobotScreenRenderTexture : public Component {

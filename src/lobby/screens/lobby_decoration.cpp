@@ -1,5 +1,6 @@
 #include "collection/item_tables.h"
 #include "engine/world.h"
+#include "net/my_event_manager.h"
 #include "ui/parts.h"
 
 // Shows the decorations that the player has put up, each at its place.

@@ -4,6 +4,7 @@
 #include "engine/frame_time.h"
 #include "events/event_rules.h"
 #include "lobby/screens/lobby_scene.h"
+#include "net/my_event_manager.h"
 #include "progression/battle_pass.h"
 #include "progression/task_manager.h"
 #include "shop/monthly_rewards.h"
@@ -11,6 +12,7 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 #include "ui/player_ui_base.h"
+#include "ui/windows/window_name.h"
 
 CONSTANTS(CatState, None = 0, HaveLittleFish = 1, HaveCatFood = 2, HaveDiamond = 4, HaveOtherReward = 8)
 

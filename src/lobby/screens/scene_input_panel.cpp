@@ -3,6 +3,7 @@
 #include "battle/objects/my_character.h"
 #include "engine/camera.h"
 #include "engine/physics.h"
+#include "net/my_event_manager.h"
 
 class SceneInputPanel : public Component, public IClickHandler {
  public:

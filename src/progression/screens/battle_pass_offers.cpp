@@ -7,6 +7,7 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/refresh_time.h"
+#include "ui/windows/window_name.h"
 
 // The items of all rewards of this season's pass for which `fits` is true.
 static RewardEntries EntriesWhere(auto fits) {

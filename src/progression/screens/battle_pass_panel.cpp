@@ -6,11 +6,13 @@
 #include "collection/screens/reward_model.h"
 #include "engine/ui/scroll_view.h"
 #include "lobby/red_points.h"
+#include "net/my_event_manager.h"
 #include "progression/battle_pass.h"
 #include "progression/season_manager.h"
 #include "ui/effects/attract_effect.h"
 #include "ui/effects/tween_kinds.h"
 #include "ui/lists/scroll_grid.h"
+#include "ui/windows/window_name.h"
 
 REGISTER_COMPONENT(BattleRewardItemUI)
 REGISTER_COMPONENT(BattleRewardItem)

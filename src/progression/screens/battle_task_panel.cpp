@@ -2,14 +2,17 @@
 
 #include "account/me.h"
 #include "lobby/red_points.h"
+#include "net/my_event_manager.h"
 #include "progression/screens/battle_pass_panel.h"
 #include "progression/season_manager.h"
 #include "progression/task_manager.h"
+#include "protocol/err_code.h"
 #include "startup/channel_manager.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 #include "ui/texts/time_format_util.h"
 #include "ui/windows/window_buttons.h"
+#include "ui/windows/window_name.h"
 
 static DateTime Now() { return TimeManager::GetDateTime(); }
 static Text TimeUntil(DateTime then) { return TimeFormatUtil::GetTimeSpanFormat({then.ticks - Now().ticks}); }

@@ -18,6 +18,7 @@
 #include "ui/effects/gray_ui.h"
 #include "ui/effects/widget_sound.h"
 #include "ui/windows/window_buttons.h"
+#include "ui/windows/window_name.h"
 
 REGISTER_COMPONENT(RankStarComplex)
 REGISTER_COMPONENT(RankChangePanel)

@@ -12,6 +12,7 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/player_ui_base.h"
 #include "ui/refresh_time.h"
+#include "ui/windows/window_name.h"
 
 REGISTER_COMPONENT(NewSeasonParentPanel)
 REGISTER_COMPONENT(SeasonRankPanel)

@@ -1,6 +1,7 @@
 #include "settings/screens/setting_panels.h"
 
 #include "device/setting_manager.h"
+#include "protocol/err_code.h"
 #include "protocol/text_utils.h"
 #include "shop/shop_manager.h"
 #include "shop/shop_requests.h"

@@ -17,6 +17,7 @@
 #include "shop/shop_requests.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/layout/free_size.h"
+#include "ui/windows/window_name.h"
 
 REGISTER_COMPONENT(BuyConfirmPanel)
 REGISTER_COMPONENT(BuyChestConfirmPanel)

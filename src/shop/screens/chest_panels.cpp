@@ -9,6 +9,7 @@
 #include "engine/animator.h"
 #include "engine/ui/layout.h"
 #include "lobby/ui_models.h"
+#include "net/my_event_manager.h"
 #include "presentation/ui_sound.h"
 #include "shop/chest_manager.h"
 #include "shop/screens/product_units.h"

@@ -6,6 +6,7 @@
 #include "collection/screens/item_views.h"
 #include "collection/screens/reward_model.h"
 #include "lobby/lobby_ui_root.h"
+#include "net/my_event_manager.h"
 #include "progression/records.h"
 #include "shop/activity_manager.h"
 #include "shop/daily_products.h"

@@ -8,6 +8,7 @@
 #include "events/controllers.h"
 #include "events/event_configs.h"
 #include "model/game_entity_manager.h"
+#include "net/my_event_manager.h"
 #include "progression/reward_tables.h"
 #include "shop/screens/chest_rates.h"
 #include "shop/screens/product_units.h"

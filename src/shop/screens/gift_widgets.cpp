@@ -5,6 +5,7 @@
 #include "collection/screens/item_views.h"
 #include "engine/seconds_passed.h"
 #include "lobby/lobby_ui_root.h"
+#include "net/my_event_manager.h"
 #include "progression/reward_tables.h"
 #include "shop/screens/shop_panel.h"
 #include "ui/widgets/item_widgets.h"

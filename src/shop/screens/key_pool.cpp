@@ -13,6 +13,7 @@
 #include "ui/controls/single_request.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/effects/attract_effect.h"
+#include "ui/windows/window_name.h"
 
 static int32_t FirstMark() { return Me().GetProp(PlayerPropType::KeyPoolMax); }
 static int32_t SecondMark() { return Me().GetProp(PlayerPropType::KeyPoolMax2); }

@@ -9,6 +9,7 @@
 #include "device/device_manager.h"
 #include "lobby/lobby_ui_root.h"
 #include "progression/reward_tables.h"
+#include "protocol/err_code.h"
 #include "shop/screens/product_units.h"
 #include "shop/screens/shop_panel.h"
 #include "shop/shop_manager.h"

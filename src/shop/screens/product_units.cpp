@@ -10,6 +10,7 @@
 #include "shop/screens/buy_confirm.h"
 #include "shop/screens/chest_dialog.h"
 #include "shop/shop_manager.h"
+#include "ui/windows/window_name.h"
 
 REGISTER_COMPONENT(ProductUnit)
 REGISTER_COMPONENT(PriceText)

@@ -11,6 +11,7 @@
 #include "events/controllers.h"
 #include "events/event_rules.h"
 #include "model/game_entity_manager.h"
+#include "net/my_event_manager.h"
 #include "shop/activity_manager.h"
 #include "shop/screens/buy_confirm.h"
 #include "shop/screens/daily_page.h"
@@ -22,6 +23,7 @@
 #include "ui/refresh_time.h"
 #include "ui/windows/popup_window.h"
 #include "ui/windows/window_buttons.h"
+#include "ui/windows/window_name.h"
 
 // ---- the page of banners
 

@@ -9,6 +9,7 @@
 #include "guilds/guild_requests.h"
 #include "lobby/lobby_ui_root.h"
 #include "progression/records.h"
+#include "protocol/err_code.h"
 #include "protocol/player_text.h"
 #include "protocol/text_utils.h"
 #include "social/screens/player_row.h"

@@ -3,6 +3,8 @@
 #include "account/me.h"
 #include "account/screens/player_icon.h"
 #include "lobby/red_points.h"
+#include "net/my_event_manager.h"
+#include "protocol/err_code.h"
 #include "protocol/player_text.h"
 #include "social/private_chat.h"
 #include "social/relation_requests.h"

@@ -16,6 +16,7 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/lists/free_size_scroll_rect.h"
 #include "ui/parts.h"
+#include "ui/windows/window_name.h"
 
 using Channels = ChatChannelManager;
 

@@ -3,6 +3,7 @@
 #include "account/player_info_manager.h"
 #include "guilds/records.h"
 #include "lobby/red_points.h"
+#include "net/my_event_manager.h"
 #include "protocol/player_text.h"
 #include "social/private_chat.h"
 #include "social/relation_requests.h"
@@ -15,6 +16,7 @@
 #include "ui/err_utils.h"
 #include "ui/parts.h"
 #include "ui/windows/second_tap_cover.h"
+#include "ui/windows/window_name.h"
 #include "ui/windows/window_opening.h"
 
 using enum FriendState;

@@ -6,6 +6,7 @@
 #include "core/string_util.h"
 #include "engine/web.h"
 #include "lobby/red_points.h"
+#include "net/my_event_manager.h"
 #include "protocol/player_text.h"
 #include "protocol/req_type.h"
 #include "social/mail.h"
@@ -16,6 +17,7 @@
 #include "ui/parts.h"
 #include "ui/texts/link_image_text.h"
 #include "ui/windows/second_tap_cover.h"
+#include "ui/windows/window_name.h"
 
 static void Operate(const Mail& mail, MailState state) {
   OperPlayerOperateMail::DoOperation(mail.Id, state, MailUtils::GiveRewards, ShowError);

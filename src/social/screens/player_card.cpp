@@ -9,6 +9,7 @@
 #include "gm/player_actions.h"
 #include "guilds/screens/challenges.h"
 #include "guilds/screens/guild_screens.h"
+#include "protocol/err_code.h"
 #include "protocol/player_text.h"
 #include "social/relation_requests.h"
 #include "social/screens/gifts.h"
@@ -17,6 +18,7 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 #include "ui/windows/second_tap_cover.h"
+#include "ui/windows/window_name.h"
 #include "ui/windows/window_opening.h"
 
 class StrangerDetailPanel : public Component {

@@ -4,6 +4,7 @@
 #include "account/player_requests.h"
 #include "device/device_manager.h"
 #include "device/permissions.h"
+#include "net/my_event_manager.h"
 #include "protocol/req_type.h"
 #include "social/friends_manager.h"
 #include "social/location_manager.h"

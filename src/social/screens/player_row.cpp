@@ -4,6 +4,7 @@
 #include "account/player_info_manager.h"
 #include "account/screens/player_icon.h"
 #include "progression/screens/rank_setter.h"
+#include "protocol/err_code.h"
 #include "protocol/player_text.h"
 #include "social/relation_requests.h"
 #include "teams/screens/game_cards.h"

@@ -1,5 +1,7 @@
 // Parts of windows that the content no longer has. Templates and scripts can still use them.
 
+#include "social/records.h"
+
 // The base of what is turned page by page.
 class PageUI : public Component {
  public:

@@ -13,6 +13,7 @@
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
 #include "ui/widgets/script_data.h"
+#include "ui/windows/window_name.h"
 
 REGISTER_COMPONENT(ObserveHallPanel)
 REGISTER_COMPONENT(ObserveHallPanel_Base)

@@ -13,6 +13,7 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 #include "ui/windows/window_buttons.h"
+#include "ui/windows/window_name.h"
 
 static LocalImageManager& Drawings() { return *LocalImageManager::Instance(); }
 

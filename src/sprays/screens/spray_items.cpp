@@ -5,6 +5,7 @@
 #include "account/screens/player_icon.h"
 #include "engine/register_component.h"
 #include "protocol/const.h"
+#include "protocol/err_code.h"
 #include "protocol/player_text.h"
 #include "social/relation_requests.h"
 #include "sprays/local_image_manager.h"

@@ -12,6 +12,7 @@
 #include "ui/parts.h"
 #include "ui/refresh_time.h"
 #include "ui/windows/window_buttons.h"
+#include "ui/windows/window_name.h"
 
 // The card of an entry whose game changes with the time.
 class GameEntryItem : public GameCard {

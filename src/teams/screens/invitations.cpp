@@ -6,6 +6,7 @@
 #include "battle/match/lobby_manager.h"
 #include "core/to_number.h"
 #include "lobby/lobby_ui_root.h"
+#include "net/my_event_manager.h"
 #include "progression/screens/rank_setter.h"
 #include "protocol/player_text.h"
 #include "social/chat.h"

@@ -8,6 +8,7 @@
 #include "model/game_manager.h"
 #include "progression/player_rank_manager.h"
 #include "progression/screens/rank_setter.h"
+#include "protocol/err_code.h"
 #include "protocol/player_text.h"
 #include "teams/game_lists.h"
 #include "teams/screens/game_cards.h"
@@ -21,6 +22,7 @@
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
 #include "ui/widgets/script_data.h"
+#include "ui/windows/window_name.h"
 
 REGISTER_COMPONENT(TeamFilterPanelItem)
 REGISTER_COMPONENT(TeamFilterPanel)

@@ -5,6 +5,7 @@
 #include "engine/frame_time.h"
 #include "engine/ui/node_rect.h"
 #include "engine/ui/scroll_view.h"
+#include "protocol/err_code.h"
 #include "protocol/player_text.h"
 #include "protocol/text_utils.h"
 #include "social/screens/chat_views.h"
@@ -23,6 +24,7 @@
 #include "ui/windows/panel_btn_back.h"
 #include "ui/windows/panel_title.h"
 #include "ui/windows/second_tap_cover.h"
+#include "ui/windows/window_name.h"
 
 REGISTER_COMPONENT(TeamCharacterItem)
 REGISTER_COMPONENT(TeamPosTitle)

@@ -2,6 +2,7 @@
 
 #include "core/language_manager.h"
 #include "ui/windows/window_manager.h"
+#include "ui/windows/window_name.h"
 
 REGISTER_COMPONENT(ConfirmDialog)
 

@@ -5,6 +5,7 @@
 #include "engine/ui/buttons.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/windows/window_manager.h"
+#include "ui/windows/window_name.h"
 
 REGISTER_COMPONENT(DelayDialog)
 

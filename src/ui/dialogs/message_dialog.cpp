@@ -6,6 +6,7 @@
 #include "startup/my_scene_manager.h"
 #include "ui/dialogs/message_line.h"
 #include "ui/windows/window_manager.h"
+#include "ui/windows/window_name.h"
 
 REGISTER_COMPONENT(MessageDialog)
 
@@ -14,6 +15,10 @@ static const bool sShowsErrors =
     App::OnStart(App::FirstScene, [] { NetHooks::ShowError = [](int32_t errCode) { MessageDialog::Popup(errCode); }; });
 
 void MessageDialog::PopupEx(std::string_view msg) { Popup(WindowName::MESSAGE_DIALOG_EX, msg); }
+
+void MessageDialog::Popup(std::string_view msg, Action onClose) {
+  Popup(WindowName::MESSAGE_DIALOG, msg, std::move(onClose));
+}
 
 void MessageDialog::Popup(int32_t errCode, Action onClose) {
   Popup(LanguageManager::GetErrText(errCode), std::move(onClose));

@@ -1,6 +1,5 @@
 #pragma once
 #include "ui/dialogs/dialog.h"
-#include "ui/windows/window_name.h"
 
 // Tells the player something:
 //
@@ -8,9 +7,7 @@
 //   MessageDialog::Popup(errCode, {this, &Panel::Leave});   // the text of an error; runs once, when it closes
 class MessageDialog : public Dialog {
  public:
-  static void Popup(std::string_view msg, Action onClose = {}) {
-    Popup(WindowName::MESSAGE_DIALOG, msg, std::move(onClose));
-  }
+  static void Popup(std::string_view msg, Action onClose = {});
   static void Popup(int32_t errCode, Action onClose = {});
   static void Popup(std::string_view dialogName, std::string_view msg, Action onClose = {});
   static void PopupEx(std::string_view msg);  // for long texts

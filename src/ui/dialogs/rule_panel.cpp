@@ -3,6 +3,7 @@
 #include "engine/ui/graphic.h"
 #include "ui/ui_utils.h"
 #include "ui/windows/window_manager.h"
+#include "ui/windows/window_name.h"
 
 REGISTER_COMPONENT(RulePanel)
 

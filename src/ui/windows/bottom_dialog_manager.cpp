@@ -2,6 +2,7 @@
 
 #include "core/config_steps.h"
 #include "ui/windows/window_manager.h"
+#include "ui/windows/window_name.h"
 
 CONFIG_STEP(BottomDialogManager)
 

@@ -5,6 +5,7 @@
 #include "ui/controls/ugui_event_listener.h"
 #include "ui/effects/effect_lists.h"
 #include "ui/windows/window_manager.h"
+#include "ui/windows/window_name.h"
 
 REGISTER_COMPONENT(WindowBtn)
 REGISTER_COMPONENT(CloseWindowBtn)

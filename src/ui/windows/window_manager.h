@@ -15,7 +15,6 @@
 #include "core/containers.h"
 #include "engine/world.h"
 #include "ui/windows/popup_window.h"
-#include "ui/windows/window_name.h"
 
 enum class OrderedPopupPriority : int32_t { High, Normal, Low };
 

@@ -1,5 +1,6 @@
 #include "battle/actions/action_test.h"
 #include "model/action_mutex.h"
+#include "protocol/msg_type.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 #include "battle/match/follow_camera.h"
 #include "model/formula.h"
 #include "model/skill_info.h"
+#include "protocol/msg_type.h"
 
 namespace {
 

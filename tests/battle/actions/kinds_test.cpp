@@ -8,6 +8,7 @@
 #include "battle/skills/skill_scenario.h"
 #include "game_server/ids.h"
 #include "model/moving_entities.h"
+#include "protocol/msg_type.h"
 
 namespace {
 

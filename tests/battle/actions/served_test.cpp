@@ -18,6 +18,7 @@
 #include "game_server/modes.h"
 #include "model/game_entity_manager.h"
 #include "model/item_requests.h"
+#include "protocol/err_code.h"
 #include "server/game/fighter.h"
 #include "server/game/pickup.h"
 #include "server/game/weapon_body.h"

@@ -19,6 +19,7 @@
 #include "game_server/modes.h"
 #include "model/moving_entities.h"
 #include "model/skill_info.h"
+#include "protocol/msg_type.h"
 #include "protocol/req_type.h"
 #include "server/game/cast.h"
 #include "server/game/fighter.h"

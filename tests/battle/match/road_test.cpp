@@ -4,6 +4,7 @@
 #include "game_server/modes.h"
 #include "model/game_complete.h"
 #include "net/net_clock.h"
+#include "protocol/msg_type.h"
 #include "protocol/req_type.h"
 #include "server/account.h"
 #include "server/game/fighter.h"

@@ -9,6 +9,7 @@
 #include "game_server/modes.h"
 #include "lobby/screens/after_match_window.h"
 #include "progression/reward_tables.h"
+#include "protocol/msg_type.h"
 #include "protocol/req_type.h"
 #include "server/mail.h"
 #include "startup/my_scene_manager.h"

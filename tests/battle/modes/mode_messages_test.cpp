@@ -18,6 +18,7 @@
 #include "net/local_event_manager.h"
 #include "net/my_tav_network.h"
 #include "progression/award_manager.h"
+#include "protocol/msg_type.h"
 #include "protocol/req_type.h"
 #include "server/game/match_shop.h"
 #include "server/game/weapon_body.h"

@@ -22,6 +22,8 @@
 #include "game_server/modes.h"
 #include "model/game_complete.h"
 #include "model/game_modes.h"
+#include "protocol/msg_type.h"
+#include "protocol/req_type.h"
 #include "server/game/mode.h"
 #include "server/game/pickup.h"
 #include "server/game/weapon_body.h"

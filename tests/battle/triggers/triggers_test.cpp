@@ -13,6 +13,7 @@
 #include "model/object_actions.h"
 #include "model/status_actions.h"
 #include "presentation/effect_parts.h"
+#include "protocol/msg_type.h"
 #include "support/bare_match.h"
 
 namespace {

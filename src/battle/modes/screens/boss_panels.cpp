@@ -20,6 +20,7 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/err_utils.h"
 #include "ui/lists/child_list_ui.h"
+#include "ui/windows/window_name.h"
 
 REGISTER_COMPONENT(BossPanel)
 

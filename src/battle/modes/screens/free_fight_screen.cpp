@@ -9,6 +9,7 @@
 #include "battle_ui/mini_map/mini_map_managers.h"
 #include "battle_ui/mini_map/mini_map_points.h"
 #include "model/scene_entities.h"
+#include "net/my_event_manager.h"
 
 class GameFreeFightUI : public SurvivalUI {
  public:

@@ -18,6 +18,7 @@
 #include "engine/seconds_passed.h"
 #include "ui/effects/ugui_tweener.h"
 #include "ui/widgets/countdown_ui.h"
+#include "ui/windows/window_name.h"
 
 // The score between two rounds.
 class ArenaScorePanel : public Component {

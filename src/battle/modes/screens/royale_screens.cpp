@@ -16,11 +16,13 @@
 #include "model/object_actions.h"
 #include "model/scene_entities.h"
 #include "model/weapon_info.h"
+#include "net/my_event_manager.h"
 #include "ui/controls/ugui_event_listener.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/layout/screen_fit.h"
 #include "ui/widgets/countdown_ui.h"
 #include "ui/widgets/vector_graphics.h"
+#include "ui/windows/window_name.h"
 
 REGISTER_COMPONENT(ChijiUI)
 

@@ -14,6 +14,7 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/effects/gray_ui.h"
 #include "ui/widgets/countdown_ui.h"
+#include "ui/windows/window_name.h"
 
 // Tells in large letters that a side has only one fighter left: one more fall decides the match.
 class LastFighterNews : public Component {
