@@ -5,6 +5,7 @@
 #include "bench_client.h"
 #include "engine/ui/node_rect.h"
 #include "engine/ui/scroll_view.h"
+#include "protocol/source_operate.h"
 #include "ui/windows/window_manager.h"
 
 namespace {

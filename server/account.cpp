@@ -2,6 +2,7 @@
 
 #include "account/player_level_manager.h"
 #include "protocol/msg_type.h"
+#include "protocol/source_operate.h"
 #include "server/game/match.h"
 #include "server/new_players.h"
 #include "server/news.h"

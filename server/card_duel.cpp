@@ -5,6 +5,7 @@
 #include "events/year_monster.h"
 #include "progression/task_data.h"
 #include "protocol/err_code.h"
+#include "protocol/source_operate.h"
 #include "server/events.h"
 #include "server/tasks.h"
 

@@ -12,6 +12,7 @@
 #include "model/formula.h"
 #include "protocol/err_code.h"
 #include "protocol/msg_type.h"
+#include "protocol/source_operate.h"
 #include "server/game/match.h"
 #include "server/rewards.h"
 #include "server/shop.h"

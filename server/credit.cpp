@@ -7,6 +7,7 @@
 #include "model/game_info.h"
 #include "protocol/msg_type.h"
 #include "protocol/player_text.h"
+#include "protocol/source_operate.h"
 #include "server/bans.h"
 #include "server/game/game_service.h"
 #include "server/mail.h"

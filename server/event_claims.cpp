@@ -8,6 +8,7 @@
 #include "events/event_requests.h"
 #include "protocol/err_code.h"
 #include "protocol/msg_type.h"
+#include "protocol/source_operate.h"
 #include "server/events.h"
 #include "server/news.h"
 

@@ -6,6 +6,7 @@
 #include "progression/task_manager.h"
 #include "protocol/err_code.h"
 #include "protocol/msg_type.h"
+#include "protocol/source_operate.h"
 #include "server/account.h"
 #include "server/game/game_service.h"
 #include "server/news.h"

@@ -2,6 +2,7 @@
 // gets it once.
 
 #include "protocol/err_code.h"
+#include "protocol/source_operate.h"
 #include "server/news.h"
 #include "shop/records.h"
 #include "shop/shop_manager.h"

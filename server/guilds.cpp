@@ -8,6 +8,7 @@
 #include "protocol/err_code.h"
 #include "protocol/msg_type.h"
 #include "protocol/player_text.h"
+#include "protocol/source_operate.h"
 #include "protocol/text_utils.h"
 #include "server/mail.h"
 #include "server/names.h"

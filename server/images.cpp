@@ -4,6 +4,7 @@
 #include "engine/draw/bitmap.h"
 #include "protocol/err_code.h"
 #include "protocol/msg_type.h"
+#include "protocol/source_operate.h"
 #include "server/object_store.h"
 #include "server/rewards.h"
 #include "sprays/spray_manager.h"

@@ -6,6 +6,7 @@
 #include "collection/collection_manager.h"
 #include "protocol/err_code.h"
 #include "protocol/msg_type.h"
+#include "protocol/source_operate.h"
 #include "server/game/game_service.h"
 #include "server/mail.h"
 #include "server/relations.h"

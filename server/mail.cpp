@@ -2,6 +2,7 @@
 
 #include "protocol/err_code.h"
 #include "protocol/msg_type.h"
+#include "protocol/source_operate.h"
 #include "server/rewards.h"
 
 SERVICE(MailService)

@@ -4,6 +4,7 @@
 #include "collection/item_state.h"
 #include "model/game_info.h"
 #include "protocol/msg_type.h"
+#include "protocol/source_operate.h"
 #include "server/account.h"
 #include "server/game/match.h"
 #include "server/rewards.h"

@@ -5,6 +5,7 @@
 #include "model/game_info.h"
 #include "progression/award_manager.h"
 #include "protocol/msg_type.h"
+#include "protocol/source_operate.h"
 #include "server/account.h"
 #include "server/events.h"
 #include "server/game/game_service.h"

@@ -6,6 +6,7 @@
 #include "net/net_clock.h"
 #include "progression/records.h"
 #include "protocol/msg_type.h"
+#include "protocol/source_operate.h"
 #include "server/rewards.h"
 #include "shop/records.h"
 #include "social/records.h"

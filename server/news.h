@@ -11,6 +11,7 @@
 
 #include "model/records.h"
 #include "progression/reward_tables.h"
+#include "protocol/source_operate.h"
 #include "server/service.h"
 
 class NewsService : public Service {

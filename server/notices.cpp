@@ -2,6 +2,7 @@
 
 #include "lobby/records.h"
 #include "progression/records.h"
+#include "protocol/source_operate.h"
 #include "server/news.h"
 
 namespace {

@@ -3,6 +3,7 @@
 #include "core/json_utils.h"
 #include "protocol/err_code.h"
 #include "protocol/msg_type.h"
+#include "protocol/source_operate.h"
 #include "server/events.h"
 #include "server/news.h"
 #include "server/shop.h"

@@ -3,6 +3,7 @@
 #include "core/illegal_words.h"
 #include "progression/leaderboards.h"
 #include "protocol/err_code.h"
+#include "protocol/source_operate.h"
 #include "protocol/text_utils.h"
 #include "server/account.h"
 #include "server/challenges.h"

@@ -8,6 +8,7 @@
 #include "progression/season_manager.h"
 #include "progression/task_manager.h"
 #include "protocol/err_code.h"
+#include "protocol/source_operate.h"
 #include "server/account.h"
 #include "server/game/game_service.h"
 #include "server/mail.h"

@@ -7,6 +7,7 @@
 #include "protocol/err_code.h"
 #include "protocol/mp_serializer.h"
 #include "protocol/msg_type.h"
+#include "protocol/source_operate.h"
 
 // ---- giving
 

@@ -7,6 +7,7 @@
 #include "core/to_number.h"
 #include "protocol/err_code.h"
 #include "protocol/player_text.h"
+#include "protocol/source_operate.h"
 #include "server/account.h"
 #include "server/game/game_service.h"
 #include "server/object_store.h"

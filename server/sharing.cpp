@@ -1,6 +1,7 @@
 // The gifts for sharing the game, and each hero, for the first time.
 
 #include "core/to_number.h"
+#include "protocol/source_operate.h"
 #include "server/news.h"
 #include "shop/shop_manager.h"
 

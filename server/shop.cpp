@@ -7,6 +7,7 @@
 #include "model/formula.h"
 #include "protocol/err_code.h"
 #include "protocol/msg_type.h"
+#include "protocol/source_operate.h"
 #include "server/events.h"
 #include "server/game/game_service.h"
 #include "server/news.h"

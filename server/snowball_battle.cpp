@@ -4,6 +4,7 @@
 
 #include "events/snow_ball.h"
 #include "protocol/err_code.h"
+#include "protocol/source_operate.h"
 #include "server/events.h"
 #include "server/mail.h"
 

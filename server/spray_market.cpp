@@ -3,6 +3,7 @@
 #include "core/to_number.h"
 #include "protocol/err_code.h"
 #include "protocol/msg_type.h"
+#include "protocol/source_operate.h"
 #include "server/images.h"
 #include "server/rewards.h"
 #include "server/staff.h"

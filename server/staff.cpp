@@ -15,6 +15,7 @@
 #include "protocol/err_code.h"
 #include "protocol/msg_type.h"
 #include "protocol/req_type.h"
+#include "protocol/source_operate.h"
 #include "server/bans.h"
 #include "server/game/fighter.h"
 #include "server/game/weapon_body.h"

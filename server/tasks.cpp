@@ -8,6 +8,7 @@
 #include "progression/task_manager.h"
 #include "protocol/err_code.h"
 #include "protocol/msg_type.h"
+#include "protocol/source_operate.h"
 #include "server/game/match.h"
 #include "server/rewards.h"
 

@@ -8,6 +8,7 @@
 #include "net/net_clock.h"
 #include "protocol/err_code.h"
 #include "protocol/msg_type.h"
+#include "protocol/source_operate.h"
 #include "server/account.h"
 #include "server/bans.h"
 #include "server/game/game_service.h"

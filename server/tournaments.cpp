@@ -13,6 +13,7 @@
 #include "model/game_manager.h"
 #include "protocol/err_code.h"
 #include "protocol/msg_type.h"
+#include "protocol/source_operate.h"
 #include "server/account.h"
 #include "server/bans.h"
 #include "server/child_protection.h"

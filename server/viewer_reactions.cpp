@@ -1,6 +1,7 @@
 #include "server/viewer_reactions.h"
 
 #include "protocol/err_code.h"
+#include "protocol/source_operate.h"
 #include "server/rewards.h"
 #include "shop/chest_manager.h"
 

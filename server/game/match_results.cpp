@@ -2,6 +2,7 @@
 
 #include "model/formula.h"
 #include "protocol/msg_type.h"
+#include "protocol/source_operate.h"
 #include "server/game/fighter.h"
 #include "server/game/mode.h"
 #include "server/game/replay.h"

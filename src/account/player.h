@@ -36,6 +36,7 @@ struct MailInfo;
 struct PlayerWeaponData;
 struct Questionnaire;
 struct TaskData;
+enum class DCSourceOperate : int32_t;  // protocol/source_operate.h
 enum class MailSender : int32_t;
 
 struct Player : MySerializable {

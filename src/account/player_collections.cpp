@@ -4,6 +4,7 @@
 #include "account/player.h"
 #include "collection/item_state.h"
 #include "core/value_in.h"
+#include "protocol/source_operate.h"
 #include "sprays/spray_manager.h"
 
 // ---- what there is

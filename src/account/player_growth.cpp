@@ -7,6 +7,7 @@
 #include "core/time_manager.h"
 #include "model/level_tables.h"
 #include "protocol/err_code.h"
+#include "protocol/source_operate.h"
 
 // ---- the essences pool
 

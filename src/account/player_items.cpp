@@ -7,6 +7,7 @@
 #include "progression/player_rank_manager.h"
 #include "progression/season_manager.h"
 #include "protocol/const.h"
+#include "protocol/source_operate.h"
 
 static constexpr int64_t kMaxAmount = 9'999'999;
 

@@ -6,6 +6,7 @@
 #include "model/records.h"
 #include "progression/task_manager.h"
 #include "protocol/const.h"
+#include "protocol/source_operate.h"
 
 // The record of this key, made if there is none yet. `id` is the member in which the record repeats its key.
 template <class T>

@@ -7,6 +7,7 @@
 #include "net/my_event_manager.h"
 #include "protocol/const.h"
 #include "protocol/req_type.h"
+#include "protocol/source_operate.h"
 #include "protocol/text_utils.h"
 #include "ui/dialogs/message_dialog.h"
 

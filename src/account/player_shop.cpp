@@ -3,6 +3,7 @@
 #include "account/player.h"
 #include "core/enum_names.h"
 #include "core/time_manager.h"
+#include "protocol/source_operate.h"
 #include "social/records.h"
 
 int32_t Player::GetDailyProductManualRefreshCountToday(const Text& type) const {

@@ -12,6 +12,7 @@
 #include "net/push.h"
 #include "progression/records.h"
 #include "protocol/req_type.h"
+#include "protocol/source_operate.h"
 #include "shop/coupon_manager.h"
 #include "ui/dialogs/prompts.h"
 

@@ -5,6 +5,7 @@
 #include "model/records.h"
 #include "protocol/enums.h"
 #include "protocol/message_bases.h"
+#include "protocol/source_operate.h"
 
 void RegisterCollectionRecords();
 

@@ -10,6 +10,7 @@
 #include "progression/award_manager.h"
 #include "progression/records.h"
 #include "protocol/req_type.h"
+#include "protocol/source_operate.h"
 #include "ui/err_utils.h"
 
 using Ints = List<int32_t>;

@@ -11,6 +11,7 @@
 #include "net/push.h"
 #include "progression/records.h"
 #include "protocol/req_type.h"
+#include "protocol/source_operate.h"
 
 void OperAddSpeed::DoOperation(int32_t speed) {
   auto req = New<DebugSpeedRequest>();

@@ -3,6 +3,7 @@
 
 #include "protocol/enums.h"
 #include "protocol/message_bases.h"
+#include "protocol/source_operate.h"
 #include "social/records.h"
 
 void RegisterGMRecords();

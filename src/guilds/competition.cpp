@@ -12,6 +12,7 @@
 #include "net/push.h"
 #include "protocol/err_code.h"
 #include "protocol/req_type.h"
+#include "protocol/source_operate.h"
 #include "startup/my_scene_manager.h"
 #include "teams/team.h"
 #include "teams/team_manager.h"

@@ -5,6 +5,7 @@
 #include "net/push.h"
 #include "protocol/err_code.h"
 #include "protocol/req_type.h"
+#include "protocol/source_operate.h"
 #include "social/screens/change_name_panel.h"
 #include "teams/records.h"
 #include "teams/screens/invitations.h"

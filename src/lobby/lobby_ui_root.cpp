@@ -31,6 +31,7 @@
 #include "progression/season_manager.h"
 #include "progression/task_manager.h"
 #include "protocol/err_code.h"
+#include "protocol/source_operate.h"
 #include "shop/activity_manager.h"
 #include "shop/screens/chest_dialog.h"
 #include "shop/shop_requests.h"

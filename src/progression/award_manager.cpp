@@ -11,6 +11,7 @@
 #include "model/records.h"
 #include "net/push.h"
 #include "progression/records.h"
+#include "protocol/source_operate.h"
 
 // A match tells here what it has brought or cost the player. It lies in a lower layer, which can't call this one
 // directly.

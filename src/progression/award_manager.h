@@ -10,6 +10,7 @@ struct ChestRewardData;
 struct Player;
 struct PlayerAwardMsg;
 struct PlayerLastLongReturnMsg;
+enum class DCSourceOperate : int32_t;
 
 class AwardManager : public MonoSingleton<AwardManager> {
  public:

@@ -8,6 +8,7 @@
 #include "progression/records.h"
 #include "progression/season_manager.h"
 #include "protocol/req_type.h"
+#include "protocol/source_operate.h"
 #include "ui/windows/window_name.h"
 
 CONFIG_STEP(BattleRewardManager)

@@ -4,6 +4,7 @@
 #include "model/formula.h"
 #include "progression/player_rank_manager.h"
 #include "protocol/req_type.h"
+#include "protocol/source_operate.h"
 
 RankReward RankReward::Of(int32_t rank, bool first) {
   auto reward = RewardConfigManager::GetReward(first ? Formula::RANK_TO_FIRST_RANK_AWARD_ID(rank)

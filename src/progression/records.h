@@ -4,6 +4,7 @@
 #include "core/json.h"
 #include "protocol/enums.h"
 #include "protocol/message_bases.h"
+#include "protocol/source_operate.h"
 
 void RegisterProgressionRecords();
 

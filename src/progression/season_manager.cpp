@@ -3,6 +3,7 @@
 #include "account/me.h"
 #include "progression/records.h"
 #include "protocol/req_type.h"
+#include "protocol/source_operate.h"
 
 CONFIG_STEP(SeasonManager)
 

@@ -12,6 +12,7 @@
 #include "progression/function_limits.h"
 #include "progression/records.h"
 #include "protocol/req_type.h"
+#include "protocol/source_operate.h"
 
 CONFIG_STEP(TaskManager)
 

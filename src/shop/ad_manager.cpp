@@ -4,6 +4,7 @@
 #include "core/resouce_utils.h"
 #include "net/push.h"
 #include "protocol/req_type.h"
+#include "protocol/source_operate.h"
 #include "startup/client_config_manager.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/dialogs/watch_ad_dialogs.h"

@@ -7,6 +7,7 @@
 #include "progression/records.h"
 #include "protocol/err_code.h"
 #include "protocol/req_type.h"
+#include "protocol/source_operate.h"
 #include "shop/shop_requests.h"
 
 CONFIG_STEP(DailyProductManager)

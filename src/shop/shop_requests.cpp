@@ -14,6 +14,7 @@
 #include "progression/records.h"
 #include "protocol/err_code.h"
 #include "protocol/req_type.h"
+#include "protocol/source_operate.h"
 #include "shop/screens/shop_panel.h"
 #include "shop/shop_manager.h"
 #include "startup/channel_manager.h"

@@ -5,6 +5,7 @@
 #include "net/my_event_manager.h"
 #include "net/push.h"
 #include "protocol/req_type.h"
+#include "protocol/source_operate.h"
 
 bool MailUtils::IsPending(const Player& player, const Mail& mail) {
   auto info = player.MailInfoDict.Get(mail.Id);

@@ -6,6 +6,7 @@
 #include "progression/award_manager.h"
 #include "progression/records.h"
 #include "protocol/req_type.h"
+#include "protocol/source_operate.h"
 #include "social/friends_manager.h"
 #include "ui/err_utils.h"
 

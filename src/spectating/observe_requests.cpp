@@ -10,6 +10,7 @@
 #include "net/connect_manager.h"
 #include "protocol/err_code.h"
 #include "protocol/req_type.h"
+#include "protocol/source_operate.h"
 #include "spectating/records.h"
 #include "spectating/screens/observe_items.h"
 #include "ui/err_utils.h"

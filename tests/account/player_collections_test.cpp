@@ -1,6 +1,7 @@
 #include "core/json_utils.h"
 #include "player_fixture.h"
 #include "protocol/err_code.h"
+#include "protocol/source_operate.h"
 
 namespace {
 struct PlayerCollections : PlayerTest {

@@ -2,6 +2,7 @@
 #include "core/record.h"
 #include "player_fixture.h"
 #include "protocol/const.h"
+#include "protocol/source_operate.h"
 
 namespace {
 using enum PlayerItemType;

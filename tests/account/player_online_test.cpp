@@ -11,6 +11,7 @@
 #include "protocol/msg_type.h"
 #include "protocol/records.h"
 #include "protocol/req_type.h"
+#include "protocol/source_operate.h"
 #include "support/client.h"
 
 namespace {

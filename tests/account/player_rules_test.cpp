@@ -2,6 +2,7 @@
 #include "progression/task_data.h"
 #include "protocol/const.h"
 #include "protocol/err_code.h"
+#include "protocol/source_operate.h"
 #include "social/records.h"
 #include "sprays/records.h"
 #include "sprays/spray_manager.h"

@@ -13,6 +13,7 @@
 #include "game_server/modes.h"
 #include "net/net_clock.h"
 #include "protocol/req_type.h"
+#include "protocol/source_operate.h"
 #include "server/rewards.h"
 #include "social/records.h"
 #include "startup/my_scene_manager.h"

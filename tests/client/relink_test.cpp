@@ -7,6 +7,7 @@
 #include "net/push.h"
 #include "protocol/msg_type.h"
 #include "protocol/req_type.h"
+#include "protocol/source_operate.h"
 #include "server/news.h"
 #include "server/rewards.h"
 #include "social/records.h"

@@ -11,6 +11,7 @@
 #include "progression/task_manager.h"
 #include "protocol/err_code.h"
 #include "protocol/req_type.h"
+#include "protocol/source_operate.h"
 #include "server/events.h"
 #include "server/game/game_service.h"
 #include "server/game/match.h"

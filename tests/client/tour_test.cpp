@@ -13,6 +13,7 @@
 #include "engine/ui/node_rect.h"
 #include "progression/screens/rank_panels.h"
 #include "progression/screens/season_panels.h"
+#include "protocol/source_operate.h"
 #include "server/rewards.h"
 #include "shop/screens/chest_dialog.h"
 #include "shop/screens/chest_panels.h"

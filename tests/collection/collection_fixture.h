@@ -4,6 +4,7 @@
 #include "collection/collection_manager.h"
 #include "core/codec.h"
 #include "progression/award_manager.h"
+#include "protocol/source_operate.h"
 #include "server/rewards.h"
 #include "support/client.h"
 

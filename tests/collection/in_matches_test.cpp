@@ -11,6 +11,7 @@
 #include "engine/input.h"
 #include "model/formula.h"
 #include "model/weapon_entities.h"
+#include "protocol/source_operate.h"
 #include "server/game/fighter.h"
 #include "server/game/weapon_body.h"
 #include "server/rewards.h"

@@ -24,6 +24,7 @@
 #include "model/weapon_entities.h"
 #include "protocol/err_code.h"
 #include "protocol/msg_type.h"
+#include "protocol/source_operate.h"
 #include "social/relation_requests.h"
 #include "social/screens/gifts.h"
 

@@ -18,6 +18,7 @@
 #include "lobby/lobby_ui_root.h"
 #include "lobby/ui_models.h"
 #include "protocol/req_type.h"
+#include "protocol/source_operate.h"
 #include "shop/activity_manager.h"
 #include "social/records.h"
 #include "ui/effects/gray_ui.h"

@@ -14,6 +14,7 @@
 #include "protocol/err_code.h"
 #include "protocol/msg_type.h"
 #include "protocol/req_type.h"
+#include "protocol/source_operate.h"
 #include "server/account.h"
 #include "server/game/match.h"
 #include "server/payments.h"

@@ -12,6 +12,7 @@
 #include "protocol/err_code.h"
 #include "protocol/msg_type.h"
 #include "protocol/req_type.h"
+#include "protocol/source_operate.h"
 #include "server/game/content_ids.h"
 #include "server/game/match_shop.h"
 #include "server/game/weapon_body.h"

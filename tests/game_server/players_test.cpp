@@ -12,6 +12,7 @@
 #include "protocol/err_code.h"
 #include "protocol/msg_type.h"
 #include "protocol/req_type.h"
+#include "protocol/source_operate.h"
 #include "server/object_store.h"
 #include "server/rewards.h"
 #include "spectating/records.h"

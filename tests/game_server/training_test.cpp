@@ -5,6 +5,7 @@
 #include "model/item_entities.h"
 #include "protocol/err_code.h"
 #include "protocol/req_type.h"
+#include "protocol/source_operate.h"
 #include "server/game/pickup.h"
 #include "server/game/scenery.h"
 #include "server/game/weapon_body.h"

@@ -9,6 +9,7 @@
 #include "protocol/err_code.h"
 #include "protocol/msg_type.h"
 #include "protocol/req_type.h"
+#include "protocol/source_operate.h"
 #include "server/game/fighter.h"
 #include "server/rewards.h"
 #include "startup/scenes.h"

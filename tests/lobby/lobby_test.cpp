@@ -19,6 +19,7 @@
 #include "protocol/err_code.h"
 #include "protocol/msg_type.h"
 #include "protocol/req_type.h"
+#include "protocol/source_operate.h"
 #include "server/news.h"
 #include "server/rewards.h"
 #include "server/service.h"

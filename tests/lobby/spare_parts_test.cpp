@@ -7,6 +7,7 @@
 #include "engine/animator.h"
 #include "engine/input.h"
 #include "engine/template.h"
+#include "protocol/source_operate.h"
 #include "startup/channel_manager.h"
 #include "support/client.h"
 #include "ui/effects/attract_effect.h"

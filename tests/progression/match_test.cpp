@@ -6,6 +6,7 @@
 #include "progression/award_manager.h"
 #include "progression/records.h"
 #include "progression/task_manager.h"
+#include "protocol/source_operate.h"
 #include "server/mail.h"
 #include "server/rewards.h"
 #include "server/tasks.h"

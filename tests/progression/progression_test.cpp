@@ -9,6 +9,7 @@
 #include "progression/task_manager.h"
 #include "protocol/msg_type.h"
 #include "protocol/req_type.h"
+#include "protocol/source_operate.h"
 #include "server/mail.h"
 #include "server/shop.h"
 #include "startup/my_scene_manager.h"

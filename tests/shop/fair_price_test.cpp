@@ -17,6 +17,7 @@
 #include "progression/season_manager.h"
 #include "protocol/err_code.h"
 #include "protocol/req_type.h"
+#include "protocol/source_operate.h"
 #include "server/events.h"
 #include "server/guilds.h"
 #include "server/object_store.h"

@@ -1,6 +1,7 @@
 // Prices, odds and the calendars of what is on offer.
 
 #include "core/time_manager.h"
+#include "protocol/source_operate.h"
 #include "shop/activity_manager.h"
 #include "shop/chest_manager.h"
 #include "shop/coupon_manager.h"

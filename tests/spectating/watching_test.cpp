@@ -15,6 +15,7 @@
 #include "protocol/mp_serializer_lz4.h"
 #include "protocol/msg_type.h"
 #include "protocol/req_type.h"
+#include "protocol/source_operate.h"
 #include "server/account.h"
 #include "server/game/fighter.h"
 #include "server/mail.h"

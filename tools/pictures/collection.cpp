@@ -6,6 +6,7 @@
 #include "collection/screens/weapon_detail.h"
 #include "model/records.h"
 #include "pictures.h"
+#include "protocol/source_operate.h"
 #include "ui/dialogs/award_dialog.h"
 #include "ui/dialogs/message_dialog.h"
 #include "ui/windows/window_name.h"

@@ -3,6 +3,7 @@
 #include "server/spectating.h"
 
 #include "pictures.h"
+#include "protocol/source_operate.h"
 #include "server/game/match.h"
 #include "shop/chest_manager.h"
 #include "spectating/records.h"

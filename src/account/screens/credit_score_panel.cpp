@@ -1,5 +1,6 @@
 #include "account/screens/credit_score_panel.h"
 
+#include "protocol/source_operate.h"
 #include "ui/parts.h"
 
 REGISTER_COMPONENT(CreditScorePanel)

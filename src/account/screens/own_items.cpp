@@ -3,6 +3,7 @@
 #include "account/me.h"
 #include "engine/animator.h"
 #include "net/my_event_manager.h"
+#include "protocol/source_operate.h"
 #include "ui/effects/attract_effect.h"
 #include "ui/parts.h"
 #include "ui/sprite_utils.h"

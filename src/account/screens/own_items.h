@@ -13,6 +13,7 @@ class AttractEffect;
 class Label;
 class Picture;
 struct Player;
+enum class DCSourceOperate : int32_t;
 
 // The counter of one kind of item.
 class MePlayerItemUI : public PlayerUIBase {

@@ -7,6 +7,7 @@
 #include "net/push.h"
 #include "progression/award_manager.h"
 #include "protocol/req_type.h"
+#include "protocol/source_operate.h"
 
 REGISTER_COMPONENT(RollRewardManager)
 

@@ -7,6 +7,7 @@
 #include "collection/screens/item_parts.h"
 #include "collection/screens/item_views.h"
 #include "engine/ui/scroll_view.h"
+#include "protocol/source_operate.h"
 #include "ui/controls/toggles.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/lists/scroll_grid.h"

@@ -10,6 +10,7 @@
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
 #include "presentation/ui_sound.h"
+#include "protocol/source_operate.h"
 #include "ui/controls/ugui_event_listener.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"

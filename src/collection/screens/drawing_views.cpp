@@ -7,6 +7,7 @@
 #include "collection/screens/item_views.h"
 #include "lobby/lobby_ui_root.h"
 #include "model/formula.h"
+#include "protocol/source_operate.h"
 #include "shop/screens/shop_panel.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/effects/gray_ui.h"

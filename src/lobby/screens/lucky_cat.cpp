@@ -7,6 +7,7 @@
 #include "net/my_event_manager.h"
 #include "progression/battle_pass.h"
 #include "progression/task_manager.h"
+#include "protocol/source_operate.h"
 #include "shop/monthly_rewards.h"
 #include "ui/controls/single_request.h"
 #include "ui/dialogs/prompts.h"

@@ -9,6 +9,7 @@
 #include "net/my_event_manager.h"
 #include "progression/battle_pass.h"
 #include "progression/season_manager.h"
+#include "protocol/source_operate.h"
 #include "ui/effects/attract_effect.h"
 #include "ui/effects/tween_kinds.h"
 #include "ui/lists/scroll_grid.h"

@@ -15,6 +15,7 @@ class Slider;
 class Toggle;
 class UGUITweenScale;
 struct CollectionInfo;
+enum class DCSourceOperate : int32_t;
 
 using RewardEntries = List<std::pair<int32_t, int32_t>>;  // collection id and count
 

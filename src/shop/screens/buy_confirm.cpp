@@ -10,6 +10,7 @@
 #include "collection/weapon_kit_manager.h"
 #include "lobby/lobby_ui_root.h"
 #include "progression/records.h"
+#include "protocol/source_operate.h"
 #include "shop/activity_manager.h"
 #include "shop/coupon_manager.h"
 #include "shop/screens/product_units.h"

@@ -7,6 +7,7 @@
 #include "engine/animator.h"
 #include "lobby/lobby_ui_root.h"
 #include "progression/award_manager.h"
+#include "protocol/source_operate.h"
 #include "shop/chest_manager.h"
 #include "shop/screens/chest_dialog.h"
 #include "shop/shop_requests.h"

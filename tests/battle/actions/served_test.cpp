@@ -19,6 +19,7 @@
 #include "model/game_entity_manager.h"
 #include "model/item_requests.h"
 #include "protocol/err_code.h"
+#include "protocol/source_operate.h"
 #include "server/game/fighter.h"
 #include "server/game/pickup.h"
 #include "server/game/weapon_body.h"

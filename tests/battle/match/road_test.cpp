@@ -6,6 +6,7 @@
 #include "net/net_clock.h"
 #include "protocol/msg_type.h"
 #include "protocol/req_type.h"
+#include "protocol/source_operate.h"
 #include "server/account.h"
 #include "server/game/fighter.h"
 #include "server/game/match.h"

@@ -20,6 +20,7 @@
 #include "progression/award_manager.h"
 #include "protocol/msg_type.h"
 #include "protocol/req_type.h"
+#include "protocol/source_operate.h"
 #include "server/game/match_shop.h"
 #include "server/game/weapon_body.h"
 #include "server/rewards.h"

@@ -13,6 +13,7 @@
 #include "lobby/lobby_ui_root.h"
 #include "lobby/screens/after_match_window.h"
 #include "protocol/player_text.h"
+#include "protocol/source_operate.h"
 #include "teams/game_lists.h"
 #include "teams/team.h"
 #include "teams/team_requests.h"
