@@ -612,6 +612,13 @@ TEST_F(MatchScreen, BubblesStayInTheFreePartOfTheScreen) {
     }
   }
 
+  // Behind the camera, a little to the right.
+  FindVisible("Speech")->Get<AttachToObjUI>()->myOffset = {3, 0, -60};
+  Wait(0.1);
+  Vector3 bubble = freeArea.ToLocal(FindVisible("Speech/BG")->Position());
+  EXPECT_NEAR(bubble.y, freeArea.rect->Area().y, 60);
+  EXPECT_NEAR(bubble.x, 0, 200);
+
   Screen::Resize(1560, 720);  // On a wide screen the mini-map and the buttons stand further inwards.
   Step();
   EXPECT_GT(freeArea.rect->WorldCorners()[0].x, FindVisible("MiniMapMask")->rect->WorldCorners()[2].x);

@@ -262,6 +262,13 @@ void KeptInFreeArea::LateFrame() {
   if (!freeArea || !freeArea->rect) return;
   node->SetLocalPosition(myRestPosition);
 
+  // Somebody out of sight may be very far away on the screen. His bubble begins at its edge, on the line from the
+  // middle, which is the origin, towards him. In a corner it would seem to come from another side.
+  Vector3 speaker = myFollower->node->Position();
+  Vector2 edge = Canvas::Size() * 0.5f;
+  float timesTooFar = std::max(std::abs(speaker.x) / edge.x, std::abs(speaker.y) / edge.y);
+  if (timesTooFar > 1) myFollower->node->SetPosition(speaker * (1 / timesTooFar));
+
   // All of this is in the coordinates of the free area.
   auto corners = node->rect->WorldCorners();
   Vector3 bottomLeft = freeArea->ToLocal(corners[0]);

@@ -22,7 +22,10 @@ Matrix4 CameraView::ProjectionMatrix() const {
 }
 
 Vector3 CameraView::WorldToViewport(Vector3 point) const {
-  Vector3 seen = ViewMatrix().ProjectPoint(point), flat = ProjectionMatrix().ProjectPoint(seen);
+  Vector3 seen = ViewMatrix().ProjectPoint(point);
+  // The lens would mirror what lies behind the camera into the picture.
+  constexpr float kNearestDistance = 0.1f;
+  Vector3 flat = ProjectionMatrix().ProjectPoint({seen.x, seen.y, std::max(seen.z, kNearestDistance)});
   return {flat.x / 2 + 0.5f, flat.y / 2 + 0.5f, seen.z};
 }
 

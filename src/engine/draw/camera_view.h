@@ -31,7 +31,8 @@ struct CameraView : CameraLens {
   Rect PixelArea() const;
   Matrix4 ViewMatrix() const;  // from the world to the camera
   Matrix4 ProjectionMatrix() const;
-  // x and y are 0..1 in the viewport, or pixels of the target; z is the distance ahead.
+  // x and y are 0..1 in the viewport, or pixels of the target; z is the distance ahead. What lies behind the camera
+  // counts as just before it, so that it is out of sight on its own side.
   Vector3 WorldToViewport(Vector3 point) const;
   Vector3 ViewportToWorld(Vector3 point) const;
   Vector3 WorldToScreen(Vector3 point) const;

@@ -79,11 +79,8 @@ void ScreenSideUI::LateFrame() {
   if (!myUI) return;
   auto main = Camera::Main();
   if (!myFollow || !main) return myUI->SetActive(false);
-  CameraView camera = main->View();
-  Vector3 ahead = camera.rotation.Inverse() * (myFollow->Position() + myOffset - camera.position);
-  if (ahead.z <= 0) ahead.z = 0.1f;  // What is behind the camera counts as just before it, so that it keeps its side.
-  Vector3 target = camera.position + camera.rotation * ahead;
-  Vector3 seen = camera.WorldToViewport(target);  // On both axes 0 to 1 is in sight.
+  Vector3 target = myFollow->Position() + myOffset;
+  Vector3 seen = main->View().WorldToViewport(target);  // On both axes 0 to 1 is in sight.
   Vector2 away{seen.x - 0.5f, seen.y - 0.5f};
   float largestOffset = std::max(std::abs(away.x), std::abs(away.y));  // 0.5 is the edge of the screen
   myUI->SetActive(largestOffset > 0.5f);
