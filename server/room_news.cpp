@@ -1,6 +1,7 @@
-// What the members of a team's room read in its chat about each other: who has come, who has gone or was put out, and
-// who leads now. Also who hasn't followed an invitation, and who keeps a seat that somebody has asked for. A client
-// sends nothing when its player refuses either, so that is told after a while in which nothing has happened.
+// What the members of a team's room read in its chat about each other: who has come, who has gone or was put out, whose
+// link is lost, and who leads now. Also who hasn't followed an invitation, and who keeps a seat that somebody has asked
+// for. A client sends nothing when its player refuses either, so that is told after a while in which nothing has
+// happened.
 
 #include "protocol/req_type.h"
 #include "server/chat.h"
@@ -69,6 +70,7 @@ class RoomNewsService : public Service {
   struct Room {
     int32_t leader = 0;
     Set<int32_t> members;
+    Set<int32_t> away;  // those of them whose link is lost; their seats are kept for a while
   };
   using FindKey = std::function<const char*()>;  // gives the key of a text, or "" if the player has done what was asked
   struct LaterText {
@@ -78,16 +80,23 @@ class RoomNewsService : public Service {
     FindKey findKey;
   };
 
-  static Room StateOf(const Team& team) {
-    Room room{team.TeamLeaderId, {}};
-    for (auto& member : team.Members())
-      if (!member->IsRobot) room.members.Add(member->PlayerId);
+  Room StateOf(const Team& team) const {
+    Room room{team.TeamLeaderId, {}, {}};
+    for (auto& member : team.Members()) {
+      if (member->IsRobot) continue;
+      int32_t id = member->PlayerId;
+      room.members.Add(id);
+      if (!server->IsOnline(id) && !LocalServer::IsSamplePlayer(id)) room.away.Add(id);
+    }
     return room;
   }
 
   void WriteChanges(int32_t teamId, const Room& before, const Room& now) {
+    for (int32_t id : now.away)
+      if (!before.away.contains(id)) WriteInChat(teamId, id, "room_lost");
     for (int32_t id : now.members) {
-      if (before.members.contains(id)) continue;
+      bool wasHere = before.members.contains(id) && !before.away.contains(id);
+      if (wasHere || now.away.contains(id)) continue;
       WriteInChat(teamId, id, "room_joined");
       // He has followed his invitation, even if he leaves again soon.
       std::erase_if(myLaterTexts, [&](auto& text) { return text.teamId == teamId && text.playerId == id; });

@@ -796,9 +796,12 @@ TEST_F(Teams, TheRoomsChatTellsWhatHasHappened) {
   Wait(16);  // An invitation that isn't followed is told after 15 seconds.
   other.SendRequest(ReqType::PLAYER_TEAM_JOIN, join);
   Wait(1);
+  other.link.Close();
+  Wait(1);
   OperPlayerTeamKick::DoOperation(other.id);
   Wait(1);
-  EXPECT_EQ(told(), text("room_joined") + text("room_left") + text("room_joined") + text("room_put_out"));
+  EXPECT_EQ(told(),
+            text("room_joined") + text("room_left") + text("room_joined") + text("room_lost") + text("room_put_out"));
 }
 
 TEST_F(Teams, WhoLeavesAMatchEarlySeesWhoStillPlays) {
