@@ -128,6 +128,7 @@ TEST_F(WayIn, ALostLinkIsMadeAnew) {
   Click("OrvellLoginBtn");
   ASSERT_TRUE(WaitUntil([] { return IsOpen(WindowName::MESSAGE_DIALOG); }));
   EXPECT_FALSE(IsOpen(WindowName::LOGIN_DIALOG));
+  EXPECT_EQ(TextOf("MessageDialog/Content"), LanguageManager::GetErrText(ErrCode::PLAYER_LINK_ERROR));
   WindowManager::Instance()->CloseAll();
   ASSERT_TRUE(EnterLobby());
 
@@ -209,8 +210,8 @@ TEST_F(WayIn, TheSecondDeviceIsNotThrownOutByTheFirst) {
       },
       2));
   ASSERT_TRUE(WaitForScene("Login"));
-  ASSERT_TRUE(WaitFor("MsgText"));
-  EXPECT_EQ(TextOf("MsgText"), LanguageManager::GetErrText(ErrCode::PLAYER_COOKIE_ERROR));
+  ASSERT_TRUE(WaitFor("MessageDialog/Content"));
+  EXPECT_EQ(TextOf("MessageDialog/Content"), LanguageManager::GetErrText(ErrCode::PLAYER_COOKIE_ERROR));
   EXPECT_TRUE(WaitFor("OrvellLoginBtn"));
   Wait(5);
   EXPECT_EQ(Received(ReqType::AAA_LOGIN_BY_COOKIE), 1);

@@ -92,8 +92,8 @@ void LoginPanel::Destroyed() { OrvellSdk::Instance().LoginEvent.RemoveAll(this);
 
 // ---- the server
 
-// Why a login that failed in another scene has brought the player here. The window of the next login tells it, or a
-// short message if he must begin that himself. Empty if he has read it, or comes from a start.
+// Why a login that failed in another scene has brought the player here. The window of the next login tells it, and a
+// message that he closes if he must go on by himself. Empty if he has read it, or comes from a start.
 static Text UnreadReason() {
   int32_t errCode = MySceneManager::Instance()->myUnshownError;
   if (errCode == 0) return {};
@@ -101,7 +101,7 @@ static Text UnreadReason() {
 }
 static void ForgetReason() { MySceneManager::Instance()->myUnshownError = 0; }
 static void TellWhyPlayerMustLogIn() {
-  if (Text reason = UnreadReason(); !reason.empty()) BroadcastManager::SystemMsg(reason);
+  if (Text reason = UnreadReason(); !reason.empty()) MessageDialog::Popup(reason);
   ForgetReason();
 }
 
@@ -136,7 +136,10 @@ bool LoginPanel::CheckServerStatus() {
   // Gray: the server is closed.
   if (ChannelManager::CurrentServer().status == ServerStatus::Gray) {
     auto& notice = ChannelManager::Servers().notice;
-    if (notice.show) MessageDialog::Popup(LanguageManager::TextOrItself(notice.content));
+    if (notice.show) {
+      ForgetReason();  // It would take the notice's place.
+      MessageDialog::Popup(LanguageManager::TextOrItself(notice.content));
+    }
     return false;
   }
   if (VersionManager::CheckVersion(ChannelManager::CurrentServer().version) != ErrCode::AAA_FULL_UPDATE) return true;
@@ -233,8 +236,7 @@ void LoginPanel::ShowLoginBtnInSilence() {
 // After a failed login the player chooses again how to log in. But if a saved login has only found no server, "Enter"
 // is enough to repeat it.
 void LoginPanel::HandleFailedLogin(int32_t errCode) {
-  bool canRepeat = myAutoLogin && (errCode == ErrCode::AAA_LINK_ERROR || errCode == ErrCode::PLAYER_LINK_ERROR ||
-                                   errCode == NetCore::ErrCode::ERR_DISCONNECT);
+  bool canRepeat = myAutoLogin && (errCode == ErrCode::AAA_LINK_ERROR || errCode == ErrCode::PLAYER_LINK_ERROR);
   myEntryDelay.Stop();
   if (canRepeat)
     HideLoginBtn();
@@ -367,7 +369,13 @@ void LoginPanel::Instance_OnLoginQueue(int32_t count, float time, const std::fun
   if (time > kShort) ConnectManager::Instance()->UnlinkAAA(/*resetErrCount=*/true);
 }
 
+// A link that is lost before the server has answered has a code of the connection, for which there is no text.
+static int32_t CodeWithText(int32_t errCode) {
+  return ErrUtils::IsOffline(errCode) ? ErrCode::PLAYER_LINK_ERROR : errCode;
+}
+
 void LoginPanel::Instance_OnLoginQueueError(int32_t errCode) {
+  errCode = CodeWithText(errCode);
   ForgetReason();
   CloseWindow(WindowName::LOGIN_DIALOG);
   MessageDialog::Popup(errCode);
@@ -376,6 +384,7 @@ void LoginPanel::Instance_OnLoginQueueError(int32_t errCode) {
 }
 
 void LoginPanel::Instance_OnAnyLoginFailed(int32_t errCode, const Ref<ResponseData>& rep) {
+  errCode = CodeWithText(errCode);
   ForgetReason();
   CloseWindow(WindowName::LOGIN_DIALOG);
   switch (errCode) {
