@@ -216,10 +216,13 @@ void MiniMapUI::ShowMiniMap() {
 bool MiniMapUI::CoversWhenEnlarged(const Node& panel) const {
   if (!mySmallMapBtn->node->IsActive()) return false;  // The map isn't enlarged now.
   // The map grows downwards from the upper corner of the screen, so it reaches the upper edge of a panel first.
-  Rect area = panel.rect->Area();
   auto& map = *myMiniMap->myMiniMapMask;
-  Vector3 upperEdge = map.ToLocal(panel.ToWorld({area.Center().x, area.Top(), 0}));
-  return map.rect->Area().Contains({upperEdge.x, upperEdge.y});
+  auto corners = panel.rect->WorldCorners();
+  Vector3 upperLeft = map.ToLocal(corners[1]);
+  Vector3 upperRight = map.ToLocal(corners[2]);
+  Rect area = map.rect->Area();
+  bool isBeside = upperRight.x <= area.x || upperLeft.x >= area.Right();
+  return !isBeside && upperLeft.y > area.y && upperLeft.y < area.Top();
 }
 
 void MiniMapUI::UpdateBig(bool big) {
