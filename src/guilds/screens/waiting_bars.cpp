@@ -145,8 +145,11 @@ void TopWaitUIInGuildTeam::Created() {
 void TopWaitUIInGuildTeam::EachFrame() {
   auto team = MeManager::MainTeam();
   if (!team || team->GameType != GameListType::Guild) return node->SetActive(false);
-  myText->text = LanguageManager::GetText(
-      WindowManager::Instance()->IsWindowPopup(W::TEAM_PANEL_GUILD) ? "距离开始时间" : "战队组队中，点击返回组队界面");
+  auto& windows = *WindowManager::Instance();
+  // Once both sides are complete, the match begins earlier than the bar says, and a window counts the last seconds.
+  myContent->SetActive(!windows.IsWindowPopup(W::TEAM_COMPLETE_BLOCK));
+  myText->text = LanguageManager::GetText(windows.IsWindowPopup(W::TEAM_PANEL_GUILD) ? "距离开始时间"
+                                                                                     : "战队组队中，点击返回组队界面");
   CountDownTo(team->CreateTime + team->AutoStartTime);
 }
 
