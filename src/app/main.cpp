@@ -47,7 +47,7 @@ int main(int count, char** words) try {
   LimitHeldMemory();
   auto options = App::Options::Read(count, words);
   if (options.help) {
-    std::puts(App::Options::kUsage);
+    std::fputs(Files::Read(Files::AppFolder() + "/options.txt").c_str(), stdout);
     return 0;
   }
   LogUtils::WriteToFile(Files::DataFolder() + "/log.txt");

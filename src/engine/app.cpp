@@ -177,8 +177,8 @@ MulAction<bool> App::OnFocus;
 
 App::Options App::Options::Read(int count, char** words) {
   Options options;
-  auto fail = [] { throw AccessError(kUsage); };
   int index = 1;  // words[0] is the program itself
+  auto fail = [&] { throw AccessError(fmt::format("{} isn't clear; --help lists the options", words[index])); };
   auto takeValue = [&]() -> std::string_view {
     if (index + 1 >= count) fail();
     return words[++index];

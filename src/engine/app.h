@@ -15,7 +15,7 @@
 #include "core/event.h"
 
 struct App {
-  struct Options {
+  struct Options {  // content/app/options.txt explains them to the players
     int width = 1280, height = 720;
     bool fullScreen = false;
     bool headless = false;             // runs without drawing anything
@@ -24,10 +24,7 @@ struct App {
     std::string language;              // stored for this and later runs
     std::vector<std::string> touches;  // names of buttons, touched one after the other when they appear; then it ends
     bool help = false;
-    static Options Read(int count, char** words);  // throws an error with the text kUsage for an unknown option
-    static constexpr auto kUsage =
-        "options: --language zh_CN|en_US --size WIDTHxHEIGHT --fullscreen --headless --frames COUNT --picture FILE.png"
-        " --touch BUTTON ...";
+    static Options Read(int count, char** words);  // throws an error for what isn't an option
   };
 
   static int Run(const Options& options);  // until Quit; gives the exit code of the program
