@@ -244,8 +244,8 @@ TEST_F(Tutorial, CanBeSkippedBeforeItBeginsAndAgainAfterAFailure) {
   Wait(0.3);
   SavePicture("tutorial_count_down");
   auto &count = *FindVisible("CountdownUI"), &button = *FindVisible("SkipBtn");
-  EXPECT_GE(count.Position().y - button.Position().y, (count.rect->Size().y + button.rect->Size().y) / 2)
-      << "the button hides the number";
+  EXPECT_GE(button.Position().y - count.Position().y, (count.rect->Size().y + button.rect->Size().y) / 2)
+      << "the button hides the number, or lies where the coach's words have just been tapped away";
 
   auto& answer = server.answers[ReqType::GAME_GUIDE_END_GAME];
   auto usual = std::exchange(answer, [](auto& call) { return call.Fail(ErrCode::REQUEST_ERROR); });
