@@ -49,7 +49,13 @@ class Area : public Body {
 // action's member `id` names the area.
 template <class Record>
 void HideFighter(Area& area, Fighter& fighter, const Ref<Record>& record, int32_t Record::* id) {
-  if (fighter.Doing(record->ActionType)) return;  // An area of this kind hides him already.
+  // One roof or one cloud of smoke hides him at a time. But each patch of grass does so by itself: whoever stands in
+  // two would otherwise be seen for a moment when the first one withers.
+  auto isInTheWay = [&](auto& running) {
+    auto inPatch = running.template As<GrassHideActionEntity>();
+    return running->ActionType == record->ActionType && (!inPatch || inPatch->GrassId == area.Id());
+  };
+  if (std::ranges::any_of(fighter.self.ActionHandler->Actions, isInTheWay)) return;
   (*record).*id = area.Id();
   fighter.StartAction(record).onStep = [&](float) { return area.gone || !area.Holds(fighter) ? kDone : kGoesOn; };
 }

@@ -132,6 +132,22 @@ TEST_F(AuthoredGround, BothTheMapsOwnGrassAndABushHideSomebody) {
   EXPECT_EQ(At(kLawn), Grass);
 }
 
+// From step to step the bodies take their turns in the other order, so several bushes go one after the other.
+TEST_F(AuthoredGround, WhoStandsInSeveralBushesStaysHiddenWhileTheyGo) {
+  constexpr int32_t kBush = 1800;
+  constexpr int32_t kBushes = 4;
+  constexpr Vector3 kBesideTheLawn{-15, 0, 4};
+  for (int32_t i = 0; i < kBushes; ++i) Mine().Spawn(kBush, kBesideTheLawn);
+  StandAt(kBesideTheLawn);
+  for (int32_t left = kBushes - 1; left >= 0; --left) {
+    auto* hiding = MyFighter().Doing(MyActionType::GrassHide);
+    ASSERT_TRUE(hiding);
+    Mine().Remove(*Mine().Find(hiding->record.To<GrassHideActionEntity>().GrassId));
+    Step();
+    EXPECT_EQ(MyFighter().Hidden(), left > 0) << left << " are left";
+  }
+}
+
 TEST_F(AuthoredGround, WhoStrikesOutOfGrassStaysHiddenButRobotsRememberHim) {
   auto& rival = **std::ranges::find_if(Mine().fighters, [&](auto* it) { return it->IsFoeOf(MyFighter()); });
   rival.Place(kLawn + Vector3{5, 0, 0});
