@@ -127,7 +127,7 @@ def punch():
     """The fist swells on its way, so that it is seen from above. It stays out for as long as it strikes."""
     back = dict(right=(0.15, 0.1, -0.5), fistR=1.3, lean=(-10, 38, 0))
     out = dict(right=(-0.2, 0.12, 0.75), fistR=2.5, lean=(14, -28, 0), reach=(0, 0, 0.22), mouth=1.7)
-    return blow({0: back, 0.03: back, 0.09: out, 0.32: out, 0.44: {}})
+    return blow({0: back, 0.03: back, 0.09: out, 0.27: out, 0.44: {}})
 
 
 def state_of(pose, seconds, *next):
