@@ -50,7 +50,7 @@ TEST(Content, EveryTableLoads) {
 TEST(Content, BannedWordsLeaveInnocentNamesAlone) {
   ProjectContent content;
   IllegalWordManager::Init();
-  for (auto* name : {"Yamashita", "Harshit", "Yoshito", "时代练习生", "走私服装", "私服穿搭"})
+  for (auto* name : {"Yamashita", "Harshit", "Yoshito", "时代练习生", "走私服装", "私服穿搭", "额外挂件", "窗外挂灯"})
     EXPECT_TRUE(IllegalWordManager::IsValidName(name)) << name;
   for (auto* name : {"Bullshit", "holy SHIT", "xXfuckerXx", "Shithead7", "传奇私服", "专业代练", "开外挂"})
     EXPECT_FALSE(IllegalWordManager::IsValidName(name)) << name;

@@ -369,7 +369,7 @@ TEST_F(Friends, WhatOneDoesReachesTheOther) {
              DCSourceOperate::Debug);
   WindowManager::Instance()->Popup("ChangeNamePanel");
   for (auto [name, refusal] :
-       {std::pair("bob", "PLAYER_NAME_DUPLICATE"), std::pair("外挂", "PLAYER_NAME_ILLEGAL"),
+       {std::pair("bob", "PLAYER_NAME_DUPLICATE"), std::pair("开外挂", "PLAYER_NAME_ILLEGAL"),
         std::pair("\u3164", "PLAYER_NAME_EMPTY"), std::pair("\u200B \u200B", "PLAYER_NAME_EMPTY")}) {
     Type("ChangeNamePanel/Input", name);
     Click("ChangeNamePanel/Btn");
