@@ -181,7 +181,7 @@ static bool sMustExplainReturn = false;
 void LobbyManager::ExplainReturn() {
   bool mustExplain = std::exchange(sMustExplainReturn, false);
   auto& game = MeManager::MainGame();  // null if the session has ended since
-  if (!mustExplain || !game || game->End) return;
+  if (!mustExplain || !game || game->End || MeManager::Instance()->IsObserve) return;
   if (game->Info()->GameType == GameType::Guide) return;  // The lesson begins anew, with words of its own.
 
   // While he chooses his hero, that page covers the match and its messages.
@@ -204,7 +204,7 @@ void LobbyManager::MsgStartGame(const LobbyStartGameMsg& msg) {
   sUnreadFailure = 0;
   sMayResume = !me.IsObserve;
   bool isInLogin = World::SceneName() == MySceneManager::Instance()->LoginScene();
-  sMustExplainReturn = !me.IsObserve && (isInLogin || me.ReEnterGameClassId >= 1);
+  sMustExplainReturn = isInLogin || me.ReEnterGameClassId >= 1;
   me.ResetGame();  // forgets the last match and its server, but not whether the player only watches
 
   me.GameServerIp = msg.Ip;
