@@ -89,14 +89,7 @@ class Reader {
       return vector;
     };
     if (name == "use" || name == "edit") return;  // Build has read these two.
-    if (name[0] >= 'A' && name[0] <= 'Z') {
-      auto* info = ClassInfo::Find(name, ClassOf<Component>());
-      if (!info) throw JsonError("there is no component " + name);
-      Component* component = nullptr;
-      for (auto& present : node.Components())  // of the template that this one starts from
-        if (&present->GetClass() == info) component = present.get();
-      myPending.push_back({component ? component : node.Add(*info), &value});  // Its members are read at the end.
-    } else if (name == "children") {
+    if (name == "children") {
       for (auto& child : value.AsArray()) TryOrLog(child, [&] { Build(child, &node); });
     } else if (name == "name") {
       node.name = value.AsString();
@@ -118,7 +111,12 @@ class Reader {
     } else if (name == "rect") {
       NodeRect::Of(node).Read(value);
     } else {
-      throw JsonError("a node has no \"" + name + "\"");
+      auto* info = ClassInfo::Find(name, ClassOf<Component>());
+      if (!info) throw JsonError("a node has no \"" + name + "\", and there is no component of this name");
+      Component* component = nullptr;
+      for (auto& present : node.Components())  // of the template that this one starts from
+        if (&present->GetClass() == info) component = present.get();
+      myPending.push_back({component ? component : node.Add(*info), &value});  // Its members are read at the end.
     }
   }
 

@@ -3,7 +3,7 @@
 //
 //   {
 //     "name": "QuitDialog", "active": false, "rect": {"size": [400, 200]},
-//     "QuitDialog": {"myDelay": 0.5},                    // a component: any name in upper case
+//     "QuitDialog": {"myDelay": 0.5},                    // a component, by the name of its class
 //     "children": [
 //       {"name": "Title", "Label": {"text": "Leave?"}},
 //       {"use": "Bundles/Prefabs/UI/Button", "name": "OkButton"}   // starts as a copy of another template

@@ -383,16 +383,16 @@ void IAPStorePanel::HandleOnPurchase(const Text&) { Prompts::Tell("msg_iap_store
 
 // A player can redeem a code in his phone's store. When the lobby is ready, this orders the product that he has got by
 // it.
-class IOSRedeemPanel : public LobbyUIBase {
+class iOSRedeemPanel : public LobbyUIBase {
  public:
-  COMPONENT(IOSRedeemPanel, LobbyUIBase)
+  COMPONENT(iOSRedeemPanel, LobbyUIBase)
 
  private:
   void OnRootUIReady() override;
 };
-REGISTER_COMPONENT(IOSRedeemPanel)
+REGISTER_COMPONENT(iOSRedeemPanel)
 
-void IOSRedeemPanel::OnRootUIReady() {
+void iOSRedeemPanel::OnRootUIReady() {
   OrvellSDKManager::CheckiOSRedeem([](int32_t productId, auto onOrderMade) {
     OperPlayerCreatePayOrder::DoOperation(productId, PayType::orvell, PayUtils::DeviceData(), onOrderMade);
   });
