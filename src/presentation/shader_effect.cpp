@@ -25,6 +25,13 @@ void ShaderEffect::Recreate() {
   NotifyCreated(Ref(this));
 }
 
+void ShaderEffect::StayOnTop() {
+  if (!IsValid() || ShaderEffectHelper::Instance()->IsSeen(*this)) return;
+  Ref<ShaderEffect> kept(this);
+  Destroy(kept);
+  Recreate();
+}
+
 bool ShaderEffect::IsValid() const { return !myDestroyed && myRender && ShaderEffectHelper::Instance(); }
 
 void ShaderEffect::NotifyParamsChanged() {
@@ -65,6 +72,11 @@ void ShaderEffectHelper::CleanCache() {
 ShaderEffectHelper::RendererData* ShaderEffectHelper::Find(const ShaderEffect& se) {
   auto found = std::ranges::find_if(myData, [&](auto& data) { return data.renderer == se.myRender; });
   return found == myData.end() ? nullptr : &*found;
+}
+
+bool ShaderEffectHelper::IsSeen(const ShaderEffect& se) {
+  auto* data = Find(se);
+  return data && !data->ses.empty() && data->ses.back().get() == &se;
 }
 
 ShaderEffect::Materials* ShaderEffectHelper::FindOwnMaterials(const Renderer& renderer) {

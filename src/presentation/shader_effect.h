@@ -19,6 +19,7 @@ class ShaderEffect : public RefCounted {
   static void NotifyCreated(const Ref<ShaderEffect>& se);
   static void Destroy(const Ref<ShaderEffect>& se);  // harmless for none, and for one that is over
   void Recreate();                                   // one that was destroyed, on top
+  void StayOnTop();                                  // seen again if a newer one covers it
   bool IsValid() const;
   void NotifyParamsChanged();
 
@@ -43,7 +44,8 @@ class ShaderEffectHelper : public SceneInstance<ShaderEffectHelper> {
   void NotifyCreated(const Ref<ShaderEffect>& se);
   void NotifyDestroy(const Ref<ShaderEffect>& se);
   void NotifyParamsChanged(const Ref<ShaderEffect>& se);
-  void CleanCache();  // forgets destroyed renderers
+  bool IsSeen(const ShaderEffect& se);  // no newer one covers it
+  void CleanCache();                    // forgets destroyed renderers
   // The materials that a renderer gets back when its last effect ends, for those who change its own look meanwhile.
   // Null if there has been no effect on it.
   ShaderEffect::Materials* FindOwnMaterials(const Renderer& renderer);

@@ -17,6 +17,7 @@
 #include "core/to_number.h"
 #include "engine/audio.h"
 #include "engine/draw/screen.h"
+#include "engine/renderer.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/graphic.h"
 #include "engine/ui/slider.h"
@@ -265,6 +266,23 @@ TEST_F(MatchScreen, APanelFadesWhileItHidesAHero) {
   map.SetPosition(corner);
   Wait(0.5);
   EXPECT_EQ(alpha(), 1);
+}
+
+TEST_F(MatchScreen, APalmFadesWhileItHidesHim) {
+  StandsAmongIdleRobots(kBossMatch);
+  auto& palm = *World::FindActive("Palm");
+  auto& materials = palm.Get<ModelRenderer>()->materials;
+  auto own = materials;
+  auto standsBehindIt = [&](float distance) {
+    HeroOnServer().Place(palm.Position() + Vector3{0, 0, distance});
+    HeroOnServer().AnnouncePose();
+    Wait(0.3);
+  };
+  standsBehindIt(1.5f);
+  SavePicture("palm");
+  EXPECT_FALSE(materials == own);
+  standsBehindIt(-1.5f);
+  EXPECT_TRUE(materials == own);
 }
 
 TEST_F(MatchScreen, ItIsToldLargelyThatOnlyTwoAreLeft) {

@@ -56,6 +56,8 @@ def solid(width, depth=None, high=1.5):
     return {'NavObstacle': {'center': [0, high / 2, 0], 'size': [width, high, depth or width], 'round': not depth}}
 
 
+# What is as high as a hero fades while the player's own one stands behind it (ShowsHeroBehind).
+HIGH = {'ShowsHeroBehind': {}}
 SHADELESS = {'ModelRenderer': {'castShadows': False}}  # for what there is much of
 
 
@@ -68,12 +70,12 @@ def bead(color, x, z, width, depth=None):
 for kind, leaf, light in (('', LEAF, GREEN), ('Pink', '#F08FB8', '#FFB6D2'), ('Gold', '#F2983A', '#FFC04D'),
                           ('Deep', '#1F9A86', '#3DBFA0')):
     kit('Tree' + kind, rod(BARK, (0, 0.6, 0), (0.45, 1.2, 0.45)), ball(leaf, (0, 1.9, 0), (2.1, 1.8, 2.1)),
-        ball(light, (0.35, 2.6, -0.2), 1.3), **solid(0.8))
+        ball(light, (0.35, 2.6, -0.2), 1.3), **solid(0.8), **HIGH)
 
 for kind, leaf, light in (('', '#2F9468', '#3FAE78'), ('Pink', '#C8699E', '#E48CB9'), ('Gold', '#D9722E', '#F0983F'),
                           ('Deep', '#1E7F8C', '#35A3A8')):
     kit('Pine' + kind, rod(BARK, (0, 0.3, 0), (0.4, 0.6, 0.4)), cone(leaf, (0, 1.4, 0), (2, 1.8, 2)),
-        cone(light, (0, 2.4, 0), 1.4), **solid(1.2))
+        cone(light, (0, 2.4, 0), 1.4), **solid(1.2), **HIGH)
 
 # A tent's sides are no steeper than the camera's look, so it hides nobody who stands behind it.
 for kind, color in (('', RED), ('Pink', PURPLE), ('Gold', ORANGE), ('Deep', TEAL)):
@@ -84,7 +86,7 @@ for kind, color in (('', RED), ('Pink', PURPLE), ('Gold', ORANGE), ('Deep', TEAL
 
 kit('Palm', rod(WOOD, (0.15, 1.4, 0), (0.35, 2.8, 0.35), (0, 0, -6)),
     [node('Leaf', ball(LEAF, (0, -0.15, 0.8), (0.7, 0.2, 1.8), (22, 0, 0)), at=(0.3, 2.9, 0), turn=(0, 72 * i, 0))
-     for i in range(5)], **solid(0.6))
+     for i in range(5)], **solid(0.6), ShowsHeroBehind={'myHalfWidth': 1.8, 'myDepth': 3.2})
 
 kit('Rock', block(STONE, (0, 0.45, 0), (1.7, 1.2, 1.5), (8, 25, 6)), block(STONE, (0.7, 0.2, -0.5), 0.7, (0, 60, 12)),
     **solid(1.9))
@@ -125,7 +127,7 @@ kit('Lamp', rod(NIGHT, (0, 1.2, 0), (0.14, 2.4, 0.14)), ball('#FFF0A0', (0, 2.6,
     cone(NIGHT, (0, 2.95, 0), (0.6, 0.3, 0.6)), **solid(0.3))
 
 kit('Parasol', rod(WHITE, (0, 1, 0), (0.1, 2, 0.1)), cone(PINK, (0, 2.1, 0), (2.6, 0.6, 2.6)),
-    cone(WHITE, (0, 2.3, 0), (1.5, 0.35, 1.5)), ball(PINK, (0, 2.5, 0), 0.3), **solid(0.3))
+    cone(WHITE, (0, 2.3, 0), (1.5, 0.35, 1.5)), ball(PINK, (0, 2.5, 0), 0.3), **solid(0.3), **HIGH)
 
 # ---- what is only looked at: it stands outside of the fence, or is too small to be in the way
 

@@ -26,6 +26,8 @@ bool ShowsHeroBehind::HidesHero() const {
   behind.y = 0;
   behind = behind.Normalized();
   Vector3 toHero = hero->node->Position() - node->Position();
+  constexpr float kInTheAir = 3;  // Whoever is higher, as on an airship, is seen above it.
+  if (toHero.y > kInTheAir) return false;
   toHero.y = 0;
   float distance = Vector3::Dot(toHero, behind);
   float aside = (toHero - behind * distance).Length();
@@ -34,7 +36,10 @@ bool ShowsHeroBehind::HidesHero() const {
 
 void ShowsHeroBehind::EachFrame() {
   bool hides = HidesHero();
-  if (hides == !myFades.empty()) return;
+  if (hides == !myFades.empty()) {
+    for (auto& fade : myFades) fade->StayOnTop();  // Who strikes it lets it light up.
+    return;
+  }
   for (auto& fade : myFades) ShaderEffect::Destroy(fade);
   myFades.clear();
   if (!hides) return;
