@@ -186,8 +186,8 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
       place = PlaceBesideHero(place, 5);
     else if (isForGreatSkill)  // where he hits it without a step
       place = PlaceBesideHero(place, 1.6f);
-    else if (isSomebody && distance < 1.2f)  // not within him, where he wouldn't see it
-      place = PlaceBesideHero(place, 2);
+    else if (isSomebody && IsHiddenByHero(place))  // within reach of his fists
+      place = PlaceBesideHero(place, 1.3f);
     auto& thing = match.Spawn(req.EntityClassId, place, RequireFinite(req.Rot));
     myBrought.push_back(&thing);
     auto* arm = dynamic_cast<WeaponBody*>(&thing);
@@ -255,15 +255,25 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
   }
 
   // Returns a place that is so many metres from the player: on the side of him where `place` is, or else where there is
-  // room.
+  // room and he sees it.
   Vector3 PlaceBesideHero(Vector3 place, float distance) const {
     Vector3 hero = Hero().Pos();
     for (float turn : {0.f, 45.f, -45.f, 90.f, -90.f, 135.f, -135.f, 180.f}) {
       Quaternion side = Quaternion::Euler(0, turn, 0) * RotationTo(hero, place);
       Vector3 beside = hero + Ahead(side) * distance;
-      if (match.ground.IsClear(hero, beside)) return beside;
+      if (match.ground.IsClear(hero, beside) && !IsHiddenByHero(beside)) return beside;
     }
     return place;
+  }
+
+  // Whether the player wouldn't see somebody there, as the hero covers him, or the hero's name and bars. The camera
+  // looks along +z, down by 50 degrees.
+  bool IsHiddenByHero(Vector3 place) const {
+    constexpr float kHalfWidth = 0.9f;  // metres, as the rest
+    constexpr float kBefore = 0.8f;
+    constexpr float kBehind = 3;
+    Vector3 apart = place - Hero().Pos();
+    return std::abs(apart.x) < kHalfWidth && apart.z > -kBefore && apart.z < kBehind;
   }
 
   // Ends the match as soon as the hero has been there for a second.

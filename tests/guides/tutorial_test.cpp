@@ -186,6 +186,7 @@ TEST_F(Tutorial, APunchHitsTheDummyFromWhereTheHeroStopsAndFromTheEdgeOfItsRing)
   auto& ring = *World::FindActive("FistRing/Marker/Ring");
   float radius = ring.Get<SpriteRenderer>()->Size().y / 2 * ring.Scale().y;
   auto dummy = GuideManager::Instance()->GetObject("Dummy");
+  EXPECT_GT(std::abs(dummy->Position().x - HeroOnServer().Pos().x), 0.5f) << "His own hero would cover it.";
   auto& health = *dummy->Get<MyCharacter>()->myCharacterEntity();
   for (Vector3 place : {HeroOnServer().Pos(), dummy->Position() - Vector3{0, 0, radius}}) {
     HeroOnServer().Place(place);
