@@ -2,6 +2,7 @@
 #include "battle/control/drag_skill_button.h"
 #include "battle/control/joystick.h"
 #include "battle/control/my_control_manager.h"
+#include "battle/objects/game_object_manager.h"
 #include "battle_ui/entry/choice_lists.h"
 #include "battle_ui/hud/attach_ui.h"
 #include "battle_ui/hud/bubbles.h"
@@ -57,6 +58,21 @@ struct MatchScreen : ClientMatchTest {
   void Receives(int32_t classId) {
     HeroOnServer().ReceiveGear(classId);
     Wait(1);
+  }
+  // They stand beside each other, close behind him.
+  std::vector<Weak<MyCharacter>> FoesBehindHim() {
+    constexpr float kApart = 1.1f;
+    std::vector<Weak<MyCharacter>> foes;
+    Vector3 place = HeroOnServer().Pos() + Vector3{-kApart, 0, 0.7f};
+    for (auto* fighter : MatchOnServer().fighters) {
+      if (!fighter->IsFoeOf(HeroOnServer())) continue;
+      fighter->Place(place);
+      fighter->AnnouncePose();
+      place.x += kApart;
+      foes.push_back(GameObjectManager::Find<MyCharacter>(fighter->Id()));
+    }
+    Wait(0.5);
+    return foes;
   }
   // Ends the match, and tells the names of what is heard until its outcome stands there.
   std::set<Text> SoundsOfTheEnd(int32_t winFaction) {
@@ -283,6 +299,33 @@ TEST_F(MatchScreen, APalmFadesWhileItHidesHim) {
   EXPECT_FALSE(materials == own);
   standsBehindIt(-1.5f);
   EXPECT_TRUE(materials == own);
+}
+
+TEST_F(MatchScreen, HisNameLiesBelowTheBarsOfFoesBehindHim) {
+  StandsAmongIdleRobots();
+  auto orderOf = [](const MyCharacter& whose, const char* part) {
+    return Canvas::PaintStateOf(*GameUIRoot::Instance()->GetAttachTopUIMainNode(whose)->Child(part)).order;
+  };
+  for (auto& foe : FoesBehindHim()) EXPECT_LT(orderOf(*Hero(), "Name"), orderOf(*foe, "Health"));
+  SavePicture("foes_behind");
+}
+
+TEST_F(MatchScreen, TheNumbersOfNeighboursDontRunTogether) {
+  StandsAmongIdleRobots();
+  auto foes = FoesBehindHim();
+  for (int blow = 0; blow < 10; ++blow) {
+    for (auto& foe : foes) foe->OnDamage(foe.get(), Hero().get(), 330);
+    Wait(0.35);
+    std::vector<Vector3> places;
+    for (auto* number : World::FindComponents<HPDrift>()) places.push_back(number->node->Child("Text")->Position());
+    ASSERT_EQ(places.size(), foes.size());
+    std::ranges::sort(places, {}, &Vector3::x);
+    for (size_t i = 1; i < places.size(); ++i) {
+      Vector3 apart = places[i] - places[i - 1];
+      EXPECT_TRUE(apart.x > 60 || std::abs(apart.y) > 30) << apart.x << " " << apart.y;
+    }
+    Wait(0.6);
+  }
 }
 
 TEST_F(MatchScreen, ItIsToldLargelyThatOnlyTwoAreLeft) {

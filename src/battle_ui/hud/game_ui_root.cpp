@@ -343,12 +343,10 @@ void GameUIRoot::ShowDrift(MyCharacter& character, int32_t value, Color color) {
   auto top = myAttachTopUIDict.Get(character.myEntity->Id);
   if (!top) return;
   auto& drift = GetHPDrift();
-  auto& follower = *drift.node->Get<AttachToWorldPosUI>();
-  follower.myPos = character.node->Position();
+  drift.node->Get<AttachToWorldPosUI>()->myPos = character.node->Position();
   drift.node->SetLocalScale(top->Scale());
   drift.SetColor(color);
   drift.Play(value);
-  follower.UpdateUI();
 }
 
 HPDrift& GameUIRoot::GetHPDrift() {
@@ -361,15 +359,34 @@ void HPDrift::Created() { myTweeners.front()->SetOnFinished(this, &HPDrift::OnPl
 void HPDrift::OnPlayEnd() { node->SetActive(false); }
 void HPDrift::SetColor(Color color) { myText->color = color; }
 
+bool HPDrift::EndsUpon(const HPDrift& other) const {
+  constexpr float kWidth = 96;  // of three digits and a gap, in units of the screen
+  constexpr float kHeight = 32;
+  Vector3 apart = node->Position() + myEnd - other.node->Position() - other.myEnd;
+  return std::abs(apart.x) < kWidth && std::abs(apart.y) < kHeight;
+}
+
 void HPDrift::Play(int32_t value) {
   node->SetActive(true);
+  node->Get<AttachToWorldPosUI>()->UpdateUI();
   ShowNumber(myText, value);
   for (auto& tweener : myTweeners) {
     tweener->ResetToStart();
     tweener->PlayForward();
   }
+
   constexpr int32_t kGreatest = 999;  // Greater numbers have an animation of their own.
-  myAnim->Play(value > kGreatest ? myHighLightAnimName : myAnimNames[RandomUtils::Range(0, myAnimNames.Count())]);
+  // Of the others it takes one, by chance, on which it comes to lie upon no other number.
+  List<Text> ways = value > kGreatest ? List<Text>{myHighLightAnimName} : myAnimNames;
+  std::ranges::rotate(ways, ways.begin() + RandomUtils::Range(0, ways.Count()));
+  for (auto& way : ways) {
+    myAnim->Play(way, /*layer=*/0, /*normalizedTime=*/1);
+    myAnim->Step(0);
+    myEnd = myText->node->LocalPosition();
+    myAnim->Play(way);
+    auto numbers = node->Parent()->GetAll<HPDrift>();
+    if (std::ranges::none_of(numbers, [this](auto* other) { return other != this && EndsUpon(*other); })) return;
+  }
 }
 
 // A number that is hidden in the midst of its flight has faded when its parent is shown again.

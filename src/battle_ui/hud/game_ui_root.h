@@ -28,8 +28,10 @@ class HPDrift : public Component {
   COMPONENT(HPDrift, Component, myText, myAnim, myHighLightAnimName, myAnimNames, myTweeners)
 
  private:
+  bool EndsUpon(const HPDrift& other) const;
   Weak<Label> myText;
   Weak<Animator> myAnim;
+  Vector3 myEnd;  // where the text comes to rest, counted from this node
   Text myHighLightAnimName;
   List<Text> myAnimNames;
   List<Weak<UGUITweener>> myTweeners;
