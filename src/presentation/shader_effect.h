@@ -67,7 +67,7 @@ class ShaderEffectHelper : public SceneInstance<ShaderEffectHelper> {
 
 // ---- the kinds
 
-// Multiplies by a colour.
+// Tints by a colour; white changes nothing.
 class StateColorObject : public ShaderEffect {
  public:
   using ShaderEffect::ShaderEffect;

@@ -406,8 +406,8 @@ struct EffectColor : Component {
     }
   };
   bool myUseAdditive = false;
-  // The colour from which the lowest layer fades in. With myUseAdditive it also fades out to it, otherwise to white:
-  // the renderer's colours are multiplied by the tint then, and white changes nothing.
+  // The colour from which the lowest layer fades in. With myUseAdditive it also fades out to it, otherwise to white,
+  // which changes nothing.
   Color myDefaultColor;
   Weak<Renderer> myRenderer;
   Ref<StateColorObject> mySco;
