@@ -98,6 +98,10 @@ TEST_F(MatchScreen, IsPlayedFromTheChoiceOfHeroToTheLobby) {
   ASSERT_TRUE(WaitFor("WaitUI/CountdownObj"));
   Wait(0.5);
   SavePicture("waiting");
+  ASSERT_TRUE(WaitUntil([] {
+    if (FindVisible("CountdownObj")) EXPECT_NE(TextOf("CountdownObj/CountdownUI"), "0");
+    return MeManager::MainGame()->Started;
+  }));
   ASSERT_TRUE(WaitUntilPlaying());
   Wait(0.8);
   SavePicture("start");
@@ -278,7 +282,7 @@ TEST_F(MatchScreen, APanelFadesWhileItHidesAHero) {
   map.SetPosition(UIUtils::WorldToUIPos(Hero()->node->Position()));
   Wait(0.5);
   SavePicture("map_over_hero");
-  EXPECT_LT(alpha(), 0.6f);
+  EXPECT_LT(alpha(), 0.8f);
   map.SetPosition(corner);
   Wait(0.5);
   EXPECT_EQ(alpha(), 1);

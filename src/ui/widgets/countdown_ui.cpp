@@ -22,7 +22,7 @@ void CountdownUI::StartCountdown(int32_t time) {
 void CountdownUI::Stop() {
   StopRoutines();
   // `myTime` is the number that would have come next. A count-down that is stopped at 1 is over, so it ends with 0.
-  bool shows1 = !myAdd && myTime == 0;
+  bool shows1 = !myAdd && myLast == 0 && myTime == 0;
   if (shows1) Show(0);
 }
 
@@ -33,7 +33,7 @@ void CountdownUI::Show(int32_t time) {
 Routine CountdownUI::Count() {
   const int32_t from = myTime;
   for (SecondsPassed passed;; co_await passed.Next()) {  // A frame that is late may skip a second, and its sound.
-    int32_t shown = myAdd ? from + passed : std::max(from - passed, 0);
+    int32_t shown = myAdd ? from + passed : std::max(from - passed, myLast);
 
     Parts::Replay(myCountEffect);
     if (myCountUIEffect) {
@@ -49,7 +49,7 @@ Routine CountdownUI::Count() {
 
     Show(shown);
     myTime = shown + (myAdd ? 1 : -1);
-    if (myTime < 0) co_return;  // 0 has been shown.
+    if (myTime < myLast) co_return;
   }
 }
 

@@ -6,7 +6,7 @@ class Label;
 class UIEffectList;
 class WidgetSound;
 
-// A text that counts seconds, down to 0 or up without end. It ends when it is hidden.
+// A text that counts seconds, down to 0 or another number, or up without end. It ends when it is hidden.
 class CountdownUI : public Component {
  public:
   int32_t myTime = 0;  // the seconds that it shows next
@@ -20,14 +20,15 @@ class CountdownUI : public Component {
   void Test();  // to try a template
   MESSAGES(Test)
   void Disabled() override;
-  COMPONENT(CountdownUI, Component, test, myAdd, myAutoZero, myFormat, myText, mySoundTimeList, Optional, myCountEffect,
-            myCountUIEffect, mySoundList)
+  COMPONENT(CountdownUI, Component, test, myAdd, myLast, myAutoZero, myFormat, myText, mySoundTimeList, Optional,
+            myCountEffect, myCountUIEffect, mySoundList)
 
  private:
   Routine Count();
   void Show(int32_t time);
   int32_t test = 0;
   bool myAdd = false;        // counts up
+  int32_t myLast = 0;        // the number that stays when it has counted down
   bool myAutoZero = true;    // 01:05, not 1:5
   Text myFormat;             // such as mm:ss
   Weak<Node> myCountEffect;  // these begin anew at each second
