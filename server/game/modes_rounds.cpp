@@ -472,10 +472,15 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     for (auto* shop : match.All<Shop>()) shop->SetOpen(false);
   }
 
-  // The sides change roles after a certain round, whose number is ChangeRoleScore. Who attacks in the round that
-  // decides the match is drawn.
+  // The signs of the roles stand beside the scores. If they changed at once, the other side would seem to have won.
   void BreakStarted() override {
     CloseShops();
+    match.After(static_cast<float>(info.MatchInterval) / 2, [this] { ChangeSides(); });
+  }
+
+  // The sides change roles after a certain round, whose number is ChangeRoleScore. Who attacks in the round that
+  // decides the match is drawn.
+  void ChangeSides() {
     bool nextDecides = match.Score(0) == match.Score(1) && match.Score(0) + 1 == info.FactionScoreInfo.CompleteScore;
     if (myRound != info.ChangeRoleScore && !(nextDecides && match.Chance(0.5f))) return;
     game.ExchangeRole();

@@ -56,6 +56,20 @@ TEST_F(HarborBomb, WhatLiesAboutGoesWithTheRound) {
   EXPECT_EQ(CountThingsOnGround(), 0);
 }
 
+TEST_F(HarborBomb, TheSidesKeepTheirRolesWhileARoundsResultIsShown) {
+  ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(kBombMatch)));
+  StopRobots();
+  const int32_t attackers = Bombs().GetRoleFaction(RoleType::T);
+  for (int32_t round = 1; round <= Bombs().InfoTeamC4()->ChangeRoleScore; ++round) {
+    EXPECT_EQ(Bombs().GetRoleFaction(RoleType::T), attackers);
+    ASSERT_TRUE(WaitUntil([&] { return !Bombs().IsStarted; }, 60));
+    Wait(1);
+    EXPECT_EQ(Bombs().GetRoleFaction(RoleType::T), attackers) << "after round " << round;
+    ASSERT_TRUE(WaitUntil([&] { return Bombs().IsStarted; }, 6));
+  }
+  EXPECT_NE(Bombs().GetRoleFaction(RoleType::T), attackers);
+}
+
 TEST_F(HarborBomb, NothingStaysOpenOrAloneOverTheResult) {
   ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(kBombMatch)));
   StopRobots();

@@ -421,7 +421,8 @@ void GameTeamC4UI::ExplodeC4Handler(int32_t) {
 }
 
 void GameTeamC4UI::ExchangeRoleHandler() {
-  ShowBattleMessage("msg_will_exchange_role");
+  // Before the news of the round that still wait, as the next one is about to begin.
+  BattleMsgManager::Instance()->ShowMsg(LanguageManager::GetText("msg_will_exchange_role"), /*priority=*/1);
   myHasNewTask = true;
 }
 
