@@ -124,7 +124,7 @@ TEST_F(Launch, ARefusedDownloadEndsThere) {
   ASSERT_TRUE(Until([&] { return question.IsActive(); }));
   question.Find("CloseBtn")->Get<Button>()->Click();
   ASSERT_TRUE(Reaches(State::UpdateFailed));
-  EXPECT_EQ(Find<Label>("LoadText").text, "用户取消下载, 重启游戏以继续");
+  EXPECT_EQ(Find<Label>("LoadText").text, LanguageManager::GetText("用户取消下载, 重启游戏以继续"));
 }
 
 TEST_F(Launch, AClientThatIsTooOldIsSentToTheStore) {
