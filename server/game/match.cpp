@@ -93,6 +93,7 @@ void Match::Step() {
   }
   if (phase == Phase::Playing && Now() >= myEndTime && !mode->IsBeingDecidedSince(myEndTime))
     Finish(mode->LeadingFaction());
+  if (phase == Phase::Playing) EndIfDeserted();
   DropRemovedBodies();
 }
 

@@ -219,6 +219,8 @@ class Match {
   int32_t ChooseRobotHero(const Seat& seat);
   void FreeSeat(Seat& seat);
   bool IsChallenge() const;  // two players or two guilds fight each other, and nobody may take their places
+  bool IsDeserted() const;   // all players have left, and nobody watches what the robots go on with
+  void EndIfDeserted();
   bool HasMembers(int32_t faction) const;   // anybody who still takes part
   bool NeedsRobots(int32_t faction) const;  // to fill the free seats of this side
 
@@ -251,6 +253,7 @@ class Match {
   int64_t mySteps;  // since the game's InitTime
   int32_t myLastId = 0;
   int32_t myLastResultBatch = 0;
+  int32_t myDesertedSince = 0;
   int32_t myEndTime = 0;  // when the match ends by time, and once it is over, when it ended
   std::mt19937 myChance;
   std::multimap<int32_t, std::function<void()>> myTimers;  // by the time at which they are due

@@ -24,7 +24,7 @@ namespace sim {
 
 // All in seconds.
 constexpr float kTimeToLoadScene = 30;
-constexpr float kTimeToReconnect = 10;       // for a player whose link breaks during the count-down
+constexpr float kTimeToReconnect = 10;       // for a player whose link breaks during the count-down, and for watchers
 constexpr float kTimeToLeaveChallenge = 60;  // for a player whose opponent has left before the start
 
 // The values of GamePlayerInfo::GameConn.
@@ -448,9 +448,7 @@ void Match::Leave(Seat& seat) {
   // Training, which the players' records don't list (InGameRecord), may end at any time.
   bool givesUp = phase == Phase::Playing && !seat.hasFinished && info.InGameRecord;
   if (givesUp) Guard([&] { service.OnPlayerGaveUp(service.server->GetPlayerToChange(seat.Id()), *seat.player); });
-  bool onlyRobotsLeft = std::ranges::none_of(seats, [](auto& other) { return other.isRealPlayer && !other.hasLeft; });
-  bool isWatched = phase == Phase::Playing && SpectatorCount() > 0;
-  if (onlyRobotsLeft && !isWatched) return Finish(mode->LeadingFaction());
+  if (IsDeserted()) return Finish(mode->LeadingFaction());
   if (phase != Phase::Playing) return FreeSeat(seat);
 
   Announce(MsgType::GAME_PLAYER_REMOVE, seat.Id());
@@ -459,6 +457,22 @@ void Match::Leave(Seat& seat) {
   for (int32_t faction = 0; faction < info.FactionPlayerCount.Count(); ++faction)
     if (HasMembers(faction)) factionsLeft.push_back(faction);
   if (factionsLeft.size() == 1 && info.FactionPlayerCount.size() > 1) Finish(factionsLeft[0]);
+}
+
+// Robots alone may begin a match, too. That one goes on.
+bool Match::IsDeserted() const {
+  auto hasGone = [](auto& seat) { return !seat.isRealPlayer || seat.hasLeft; };
+  bool hadPlayers = std::ranges::any_of(seats, &Seat::isRealPlayer);
+  bool isWatched = phase == Phase::Playing && SpectatorCount() > 0;
+  return hadPlayers && std::ranges::all_of(seats, hasGone) && !isWatched;
+}
+
+// The last watcher may have lost his link, and come back.
+void Match::EndIfDeserted() {
+  if (!IsDeserted())
+    myDesertedSince = Now();
+  else if (Now() - myDesertedSince > ToMilliseconds(kTimeToReconnect))
+    Finish(mode->LeadingFaction());
 }
 
 // Whoever is out in a match of many sides may still look on, but can't win any more.

@@ -505,14 +505,20 @@ TEST_F(Watching, AMatchGoesOnForItsSpectatorsWhenOnlyRobotsAreLeft) {
   ASSERT_TRUE(EnterLobby());
   OtherMatchClient star(*this, "star");
   auto& match = games.CreateMatch({.gameClassId = 1, .seats = {{star.id}}, .seed = 3});
+  const int32_t id = match.game->Id;
   ASSERT_TRUE(star.JoinMatch());
   ASSERT_TRUE(WaitUntil([&] { return match.phase == sim::Match::Phase::Playing; }));
-  OperPlayerEnterLiveGame::DoOperation(match.game->Id);
+  OperPlayerEnterLiveGame::DoOperation(id);
   ASSERT_TRUE(WaitFor("GameObserveUI"));
   games.Leave(star.id);
   Wait(3);
   EXPECT_TRUE(match.phase == sim::Match::Phase::Playing);
   EXPECT_FALSE(FindVisible("GameEndPanel"));
+
+  match.Disconnect(*match.SeatOf(Me().Id));
+  Wait(3);
+  EXPECT_TRUE(match.phase == sim::Match::Phase::Playing) << "He may come back.";
+  EXPECT_TRUE(WaitUntil([&] { return !games.Find(id); }, 10)) << "Robots would play for nobody.";
 }
 
 // His own match is announced while his client still asks to leave the one that he watches.
