@@ -9,6 +9,7 @@
 #include "model/skill_info.h"
 #include "model/track.h"
 #include "server/game/body.h"
+#include "teams/game_lists.h"
 
 namespace sim {
 namespace {
@@ -61,6 +62,21 @@ void FindVainKits(List<Text>& vainNames) {
   }
 }
 
+// The lobby has a card for each entry. A tap on it would be refused if the list of that way to play lacks the game.
+void FindVainEntries(List<Text>& vainNames) {
+  auto check = [&](const List<int32_t>& entryIds, GameListType type) {
+    auto& games = GameListManager::GetGameListConfig(type)->GameList;
+    for (int32_t id : entryIds) {
+      int32_t game = GameEntryManager2::GetGameEntfyInfo(id)->GameClassId;
+      if (games.contains(game)) continue;
+      vainNames.push_back(fmt::format("game_list.csv: add {} to {}, as entry {} offers it", game, NameOf(type), id));
+    }
+  };
+  check(GameEntryManager2::JoyEntryIds, GameListType::Joy);
+  check(GameEntryManager2::RankingEntryIds, GameListType::Joy);  // when it isn't its turn to be ranked
+  check(GameEntryManager2::RankingEntryIds, GameListType::Ranking);
+}
+
 // Reads content files one after the other, and collects the names in them for which there is nothing.
 class Search {
  public:
@@ -85,9 +101,11 @@ class Search {
       int32_t id = static_cast<int32_t>(value.AsInteger());
       // Exists is also true for numbers that are no ids, such as a duration.
       if (!Exists(name, id)) vainNames.push_back(fmt::format("{}: {} {} doesn't exist", myPath, name, id));
-    } else if (value.IsString() && !value.AsString().empty() && EndsWithAny(name, {"TrackName", "Track"})) {
-      if (!AnimationManager::GetAnimationData(value.AsString()))
-        vainNames.push_back(fmt::format("{}: {} {} doesn't exist", myPath, name, value.AsString()));
+    } else if (value.IsString() && !value.AsString().empty()) {
+      auto& text = value.AsString();
+      bool isVainTrack = EndsWithAny(name, {"TrackName", "Track"}) && !AnimationManager::GetAnimationData(text);
+      bool isVainScene = name == "SceneName" && Assets::read("Scenes/" + text).IsAbsent();
+      if (isVainTrack || isVainScene) vainNames.push_back(fmt::format("{}: {} {} doesn't exist", myPath, name, text));
     }
   }
 
@@ -131,6 +149,7 @@ List<Text> FindVainNames(const std::function<bool(int32_t effectId)>& effectExis
     Guard([&] { search.Read(std::string(kGameFolder) + std::string(file)); });
   Guard([&] { search.Read(std::string(kGameFolder) + "actions.json"); });
   FindVainKits(search.vainNames);
+  Guard([&] { FindVainEntries(search.vainNames); });
   return search.vainNames;
 }
 
