@@ -56,7 +56,7 @@ class Reader {
   std::unique_ptr<Node> MakeNode(const Json& json) {
     std::unique_ptr<Node> node;
     if (auto* use = json.Find("use")) {
-      TryOrLog(json, [&] {
+      TryOrLog(*use, [&] {
         auto* shape = Assets::Template(use->AsString());
         if (!shape) use->ThrowExpected("the path of a template");
         node = shape->CopyAsTemplate();

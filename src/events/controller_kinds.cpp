@@ -604,7 +604,7 @@ REGISTER_COMPONENT(CelebrationValentinesDayController)
 CelebrationControllerBase* CelebrationControllerFactory::AddControllerComponent(Node& object, std::string_view name) {
   for (auto* kind : sNamed)
     if (kind->name == name) return static_cast<Base*>(object.Add(*kind));
-  LogUtils::Error("AddControllerComponent 失败，name: {}，这里需要添加！", name);
+  LogUtils::Error("AddControllerComponent 失败，name: {}，这里需要添加！", name);  // "It isn't in the list above."
   return nullptr;
 }
 

@@ -313,6 +313,9 @@ TEST_F(Scene, ATemplateLacksOnlyWhatIsOptional) {
   auto misnamed = errorsOf(R"({"Panel": {}, "children": [{"name": "Titel"}, {"name": "Hint"}]})");
   ASSERT_EQ(misnamed.size(), 1u);
   EXPECT_NE(misnamed[0].find("UI/Panel:1: Panel.myTitle finds no node \"Title\""), std::string::npos) << misnamed[0];
+  auto misspelt = errorsOf("{\"name\": \"Panel\",\n \"use\": \"Widgets/Buton\"}");
+  ASSERT_EQ(misspelt.size(), 1u);
+  EXPECT_NE(misspelt[0].find("UI/Panel:2: there is no widget Buton"), std::string::npos) << misspelt[0];
 }
 
 TEST_F(Scene, ATemplateMayNeedAnotherOneOnTheWay) {

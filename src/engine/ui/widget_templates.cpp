@@ -53,7 +53,9 @@ constexpr std::string_view kWidgets = R"({
 
 const Json& Theme::WidgetJson(std::string_view name) {
   static const auto* widgets = new Json(Json::Parse(kWidgets, "widgets"));
-  return widgets->at(name);
+  auto* widget = widgets->Find(name);
+  if (!widget) throw JsonError(fmt::format("there is no widget {}", name));  // The reader adds the line that names it.
+  return *widget;
 }
 
 Node* Theme::Widget(std::string_view name) {
