@@ -346,7 +346,10 @@ class Agreement {
     auto* character = dynamic_cast<const MyCharacter*>(&object);
     auto entity = character ? character->myCharacterEntity() : nullptr;
     bool isRealPlayer = entity && entity->IsPlayer && !entity->IsRobot;
-    if (!node.Parent() && !isRealPlayer) {
+    // Whoever dies in the midst of a turn, his own or his mount's, lies as each client has shown him by then. A client
+    // that has just come into the match has shown less of the turn.
+    bool isDead = character && character->myActionAgent->IsCurrentDie();
+    if (!node.Parent() && !isRealPlayer && !isDead) {
       Vector3 ahead = node.Rotation() * Vector3{0, 0, 1};
       seen.emplace_back("AheadX", double{ahead.x});
       seen.emplace_back("AheadZ", double{ahead.z});
