@@ -188,8 +188,8 @@ bool Robot::Dodge() {
 // The worse it plays, the farther it misses. An exact aim isn't corrected, as a player's may be.
 Aim Robot::AimAt(const Body& target) {
   float error = (16 - 12 * myWit) / std::max(0.1f, mySettings.AimFactor);  // degrees
-  Quaternion deviation = Quaternion::Euler(0, match.Random(-error, error), 0);
-  return {RotationTo(me.Pos(), target.Pos()) * deviation, /*exact=*/true, target.Pos()};
+  Quaternion rot = RotationTo(me.Pos(), target.Pos()) * Quaternion::Euler(0, match.Random(-error, error), 0);
+  return {rot, /*exact=*/true, me.Pos() + Ahead(rot) * Distance(me.Pos(), target.Pos())};
 }
 
 // Attacks the foe in one way or another, if it is time for that.
