@@ -142,8 +142,7 @@ void GrassHideAction::Release() {
   if (!myGrass.WasSet()) return;  // The character never entered any.
   // All see the character again, unless other grass hides him.
   if (myGrass) myGrass->Leave(myCharacter->myCharacterEntity());
-  bool isInOtherGrass = myCharacter->myActionAgent->IsCurrentActionType(myType());
-  myCharacter->SetCircleNodeVisible(!isInOtherGrass, CircleNodeVisibleFlag::GRASS);
+  myCharacter->SetCircleNodeVisible(true, CircleNodeVisibleFlag::GRASS);
 }
 
 // The character has gone into grass that is a cell of the ground, and no object. The shadow at his feet would give him

@@ -452,10 +452,9 @@ void TeamPanel::UpdateItemList() {
 // Where each side has a leader there is no start button: the match begins when both sides are complete.
 void TeamPanel::UpdateStartBtn() {
   bool sidesHaveLeaders = SidesHaveLeaders(*myTeam);
-  bool hasRoomForOthers = myTeam->GetMaxPlayerCount(/*includeAudience=*/true) > 1;
   Parts::Show(myStartObj, !sidesHaveLeaders && LeadsTeam(*myTeam));
-  Parts::Show(myPublishRoomIDBtn, hasRoomForOthers && (sidesHaveLeaders ? LeadsOwnSide(*myTeam) : LeadsTeam(*myTeam)));
-  Parts::Show(myInviteBtn, hasRoomForOthers);
+  Parts::Show(myPublishRoomIDBtn, sidesHaveLeaders ? LeadsOwnSide(*myTeam) : LeadsTeam(*myTeam));
+  Parts::Show(myInviteBtn, myTeam->GetMaxPlayerCount(/*includeAudience=*/true) > 1);
   if (myAudienceStuff) myAudienceStuff->UpdateAudienceBtn();
 }
 
