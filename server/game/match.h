@@ -253,8 +253,8 @@ class Match {
   int64_t mySteps;  // since the game's InitTime
   int32_t myLastId = 0;
   int32_t myLastResultBatch = 0;
-  int32_t myDesertedSince = 0;
-  int32_t myEndTime = 0;  // when the match ends by time, and once it is over, when it ended
+  int32_t myLastAttendedTime = 0;  // when a player or a watcher was last there, in ms of the match
+  int32_t myEndTime = 0;           // when the match ends by time, and once it is over, when it ended
   std::mt19937 myChance;
   std::multimap<int32_t, std::function<void()>> myTimers;  // by the time at which they are due
   Seats mySpectators;

@@ -24,7 +24,8 @@ namespace sim {
 
 // All in seconds.
 constexpr float kTimeToLoadScene = 30;
-constexpr float kTimeToReconnect = 10;       // for a player whose link breaks during the count-down, and for watchers
+constexpr float kTimeToReconnect = 10;       // for a player whose link breaks during the count-down
+constexpr float kTimeForWatchers = 20;       // for the last watcher of a match that all players have left
 constexpr float kTimeToLeaveChallenge = 60;  // for a player whose opponent has left before the start
 
 // The values of GamePlayerInfo::GameConn.
@@ -459,7 +460,7 @@ void Match::Leave(Seat& seat) {
   if (factionsLeft.size() == 1 && info.FactionPlayerCount.size() > 1) Finish(factionsLeft[0]);
 }
 
-// Robots alone may begin a match, too. That one goes on.
+// A match that robots alone have begun is never deserted.
 bool Match::IsDeserted() const {
   auto hasGone = [](auto& seat) { return !seat.isRealPlayer || seat.hasLeft; };
   bool hadPlayers = std::ranges::any_of(seats, &Seat::isRealPlayer);
@@ -467,11 +468,12 @@ bool Match::IsDeserted() const {
   return hadPlayers && std::ranges::all_of(seats, hasGone) && !isWatched;
 }
 
-// The last watcher may have lost his link, and come back.
+// Ends the match when nobody has been there for a while. The last watcher may only have lost his link. His client tries
+// to come back at once, and once more after 10 seconds.
 void Match::EndIfDeserted() {
   if (!IsDeserted())
-    myDesertedSince = Now();
-  else if (Now() - myDesertedSince > ToMilliseconds(kTimeToReconnect))
+    myLastAttendedTime = Now();
+  else if (Now() - myLastAttendedTime > ToMilliseconds(kTimeForWatchers))
     Finish(mode->LeadingFaction());
 }
 
