@@ -143,6 +143,7 @@ bool LoginPanel::CheckServerStatus() {
     return false;
   }
   if (VersionManager::CheckVersion(ChannelManager::CurrentServer().version) != ErrCode::AAA_FULL_UPDATE) return true;
+  ForgetReason();  // It would lie over the update's notice.
   ShowUpdateNotice();
   return false;
 }
