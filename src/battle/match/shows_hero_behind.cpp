@@ -37,7 +37,7 @@ bool ShowsHeroBehind::HidesHero() const {
 void ShowsHeroBehind::EachFrame() {
   bool hides = HidesHero();
   if (hides == !myFades.empty()) {
-    for (auto& fade : myFades) fade->StayOnTop();  // Who strikes it lets it light up.
+    for (auto& fade : myFades) fade->StayOnTop();  // The flash of a blow would cover the fade.
     return;
   }
   for (auto& fade : myFades) ShaderEffect::Destroy(fade);

@@ -376,14 +376,14 @@ void HPDrift::Play(int32_t value) {
   }
 
   constexpr int32_t kGreatest = 999;  // Greater numbers have an animation of their own.
-  // Of the others it takes one, by chance, on which it comes to lie upon no other number.
-  List<Text> ways = value > kGreatest ? List<Text>{myHighLightAnimName} : myAnimNames;
-  std::ranges::rotate(ways, ways.begin() + RandomUtils::Range(0, ways.Count()));
-  for (auto& way : ways) {
-    myAnim->Play(way, /*layer=*/0, /*normalizedTime=*/1);
+  List<Text> animations = value > kGreatest ? List<Text>{myHighLightAnimName} : myAnimNames;
+  // By chance it takes one of those that end beside all other numbers. If none does, it takes any.
+  std::ranges::rotate(animations, animations.begin() + RandomUtils::Range(0, animations.Count()));
+  for (auto& animation : animations) {
+    myAnim->Play(animation, /*layer=*/0, /*normalizedTime=*/1);
     myAnim->Step(0);
     myEnd = myText->node->LocalPosition();
-    myAnim->Play(way);
+    myAnim->Play(animation);
     auto numbers = node->Parent()->GetAll<HPDrift>();
     if (std::ranges::none_of(numbers, [this](auto* other) { return other != this && EndsUpon(*other); })) return;
   }
