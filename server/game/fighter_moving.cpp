@@ -264,7 +264,7 @@ void Fighter::Halt() {
   constexpr float kNotice = 0.15f;  // seconds until the clients know
   auto& mover = Mover();
   auto* walking = mover.Doing(Type::NavMove);
-  if (!walking) return StopAtOnce();
+  if (!walking || !mover.Can(Type::NavMove)) return StopAtOnce();
 
   // The clients show the way as far as it leads by now. If it ended here, they would hear of that too late, and he
   // would be seen farther on until he walks again.
@@ -367,7 +367,7 @@ int32_t Fighter::Ride(Fighter& other, int32_t seatIndex, float seconds) {
   ride.onEnd = [this, seats, seatIndex, riderStatus](bool) {
     EndAction(riderStatus, /*broken=*/false);
     if (seatIndex == 0) {  // The driver gets off.
-      mount->StopAtOnce();
+      mount->Halt();
       mount->StopTurn();
     }
     auto& leftMount = *mount;

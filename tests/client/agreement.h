@@ -98,9 +98,9 @@ class Agreement {
   }
 
  private:
-  // In metres: how far apart one and the same thing may be seen. On the clients alone a scooter rolls on for a while
-  // when a robot halts it, the faster its rider the farther.
-  static constexpr float kFarthest = 2;
+  // In metres: how far apart one and the same thing may be seen. When the player gets off a scooter at full speed, it
+  // rolls on for a moment on his client alone.
+  static constexpr float kFarthest = 1.5f;
 
   struct Difference {
     double since;
@@ -174,12 +174,16 @@ class Agreement {
     // The anger for a blow goes by the striker's strength. The client may hear of the blow just after a status has run
     // out that made him stronger, or after a skill during which he gains none. For a strong blow that makes up to 280.
     constexpr double kAnger = 300;
+    // All health shrinks with the most that one can have. So a blow that arrives just after a status has run out which
+    // gave more of it takes a little too much: up to a tenth of the blow.
+    constexpr double kHealth = 100;
     constexpr double kShield = 10;  // what that of roller skates charges in half a second
     constexpr double kTurn = 0.5;   // of a direction's length
     if (member.find("Time") != member.npos) return kMilliseconds;
     if (member.find(".Scene.Place") != member.npos) return kFarthest;
     if (member.find(".Scene.Ahead") != member.npos) return kTurn;
     if (member.ends_with(".Anger")) return kAnger;
+    if (member.ends_with("._Hp")) return kHealth;
     bool isShield = member.ends_with(".CurValue") || member.find("Shield") != member.npos;
     if (isShield && value.IsInteger()) return kShield;
     return value.IsInteger() ? 0 : 0.02 * std::max(1.0, std::abs(value.AsNumber()));

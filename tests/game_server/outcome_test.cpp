@@ -441,6 +441,17 @@ TEST_F(Outcome, WhoHasNoGameLinkAtTheEndGetsHisRewardsAllTheSame) {
   EXPECT_GT(Me().PlayerItemGet(PlayerItemType::Exp), before);
 }
 
+TEST_F(Outcome, WhoIsLoggedOutAtTheEndReadsSoAndComesToTheLogin) {
+  ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(1)));
+  Mine().Finish(0);
+  ASSERT_TRUE(WaitFor("GameEndPanel"));
+  server.PushTo(Me().Id, MsgType::PLAYER_LOGIN_REPLACE);
+  Wait(10);  // Others would see the result by now.
+  ASSERT_TRUE(FindVisible("MessageDialog"));
+  CloseWindow();
+  EXPECT_TRUE(WaitForScene("Login"));
+}
+
 TEST_F(Outcome, WhoLeavesADuelLosesItAndARankedOneCostsHimAStar) {
   ASSERT_TRUE(EnterLobby());
   OtherMatchClient other(*this, "other");

@@ -157,7 +157,10 @@ Routine GameUI::DelayShowCompletePanel() {
   if (!MeManager::Instance()->IsObserve) OperExitGame::DoOperation({this, &GameUI::ShowCompletePanel});
 }
 
-void GameUI::ShowCompletePanel() { MySceneManager::Instance()->EnterGameCompleteScene(); }
+// Whoever was logged out meanwhile is being told so here, and then goes to the login.
+void GameUI::ShowCompletePanel() {
+  if (MeManager::MainPlayer()) MySceneManager::Instance()->EnterGameCompleteScene();
+}
 
 // ---- from the waiting screen to that of the mode
 
