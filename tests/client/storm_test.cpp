@@ -341,8 +341,9 @@ TEST_P(Storm, OfEveryPushEmptyWrongAndMutated) {
       LogUtils::Info("storm: {} {}", push.name, RecordToJson(record.get()).ToString());
       push.Receive(record);
       Step();
-      // A client that is out of date would rightly offer nothing but its end.
+      // A client that is out of date would rightly offer nothing but its end, and a newcomer would have to name himself.
       MeManager::Instance()->SetServerVersion({});
+      if (auto player = MeManager::MainPlayer(); player && player->Name.empty()) player->Name = "Ann";
     }
   }
   EXPECT_GT(mutated, 3 * Push::All().size());
