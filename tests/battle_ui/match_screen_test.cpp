@@ -2,6 +2,7 @@
 #include "battle/control/drag_skill_button.h"
 #include "battle/control/joystick.h"
 #include "battle/control/my_control_manager.h"
+#include "battle/match/follow_camera.h"
 #include "battle/objects/game_object_manager.h"
 #include "battle_ui/entry/choice_lists.h"
 #include "battle_ui/hud/attach_ui.h"
@@ -288,21 +289,29 @@ TEST_F(MatchScreen, APanelFadesWhileItHidesAHero) {
   EXPECT_EQ(alpha(), 1);
 }
 
-TEST_F(MatchScreen, APalmFadesWhileItHidesHim) {
+TEST_F(MatchScreen, APalmFadesWhileItHidesHimOrWhomHeWatches) {
   StandsAmongIdleRobots(kBossMatch);
   auto& palm = *World::FindActive("Palm");
   auto& materials = palm.Get<ModelRenderer>()->materials;
   auto own = materials;
-  auto standsBehindIt = [&](float distance) {
-    HeroOnServer().Place(palm.Position() + Vector3{0, 0, distance});
-    HeroOnServer().AnnouncePose();
+  auto standsBehindIt = [&](sim::Fighter& fighter, float distance) {
+    fighter.Place(palm.Position() + Vector3{0, 0, distance});
+    fighter.AnnouncePose();
     Wait(0.3);
   };
-  standsBehindIt(1.5f);
+  standsBehindIt(HeroOnServer(), 1.5f);
   SavePicture("palm");
   EXPECT_FALSE(materials == own);
-  standsBehindIt(-1.5f);
+  standsBehindIt(HeroOnServer(), -1.5f);
   EXPECT_TRUE(materials == own);
+
+  auto& boss =
+      **std::ranges::find_if(MatchOnServer().fighters, [&](auto* fighter) { return fighter != &HeroOnServer(); });
+  standsBehindIt(boss, 1.5f);
+  EXPECT_TRUE(materials == own);
+  FollowCameraController::Instance()->Observe(GameObjectManager::Find(boss.Id())->node);
+  Wait(0.1);
+  EXPECT_FALSE(materials == own);
 }
 
 TEST_F(MatchScreen, HisNameLiesBelowTheBarsOfFoesBehindHim) {

@@ -56,7 +56,7 @@ def solid(width, depth=None, high=1.5):
     return {'NavObstacle': {'center': [0, high / 2, 0], 'size': [width, high, depth or width], 'round': not depth}}
 
 
-# What is as high as a hero fades while the player's own one stands behind it (ShowsHeroBehind).
+# What is as high as a hero fades while the player's own one, or whom he watches, stands behind it (ShowsHeroBehind).
 HIGH = {'ShowsHeroBehind': {}}
 SHADELESS = {'ModelRenderer': {'castShadows': False}}  # for what there is much of
 
