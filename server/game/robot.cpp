@@ -187,8 +187,12 @@ bool Robot::Dodge() {
 
 // The worse it plays, the farther it misses. An exact aim isn't corrected, as a player's may be.
 Aim Robot::AimAt(const Body& target) {
-  float error = (16 - 12 * myWit) / std::max(0.1f, mySettings.AimFactor);  // degrees
-  Quaternion rot = RotationTo(me.Pos(), target.Pos()) * Quaternion::Euler(0, match.Random(-error, error), 0);
+  float widest = (16 - 12 * myWit) / std::max(0.1f, mySettings.AimFactor);  // degrees, to either side
+  // The mean of two draws is seldom near the widest. A gun keeps its aim while the robot holds the button, so otherwise
+  // too many whole series would pass somebody who stands still.
+  float error = (match.Random(-widest, widest) + match.Random(-widest, widest)) / 2;
+  Quaternion rot = RotationTo(me.Pos(), target.Pos()) * Quaternion::Euler(0, error, 0);
+  // Whoever strikes is turned to the place at which he aims, so that place must be wrong, too.
   return {rot, /*exact=*/true, me.Pos() + Ahead(rot) * Distance(me.Pos(), target.Pos())};
 }
 

@@ -146,19 +146,46 @@ TEST_F(RobotStrength, AMatchTellsHowTheNextOneIsEased) {
   EXPECT_EQ(info->GetNextStyle(/*rank=*/1, /*rankingGame=*/false), GameStyle::Third) << "after an excellent one";
 }
 
-// ---- saving themselves
+// ---- against a single foe
 
-struct RobotInNeed : Duel {};
-
-TEST_F(RobotInNeed, RunsFromAFoeWhenItIsWeakAndComesAtHimElse) {
-  for (bool weak : {true, false}) {
-    LineUp(kBran, 4);
-    for (auto* fighter : {me, foe}) {  // away from his start
+struct RobotInDuel : Duel {
+  // The foe plays by itself. Both stand away from where the player's side begins, as robots attack nobody there.
+  void FaceRobot(float gap) {
+    LineUp(kBran, gap);
+    for (auto* fighter : {me, foe}) {
       fighter->Place(fighter->Pos() + Vector3{14, 0, 0});
       fighter->AnnouncePose();
     }
     foe->SetRobotControl(false);
     foe->SetRobotControl(true);
+  }
+};
+
+TEST_F(RobotInDuel, MissesAsOftenAsItPlaysBadly) {
+  constexpr int32_t kWorst = -28;
+  constexpr int32_t kBest = 28;
+  std::map<int32_t, size_t> arrows;  // how many a robot of this rank needs to hit the player five times
+  for (int32_t rank : {kWorst, kBest}) {
+    Mine().seats[1].robotRank = rank;
+    FaceRobot(7);
+    foe->ReceiveGear(kToyBow);
+    foe->robot->Obey({.StrategyInfoList = {{AiStrategyType::MonsterIdle, 1}}});  // It comes no nearer.
+    std::set<int32_t> casts;
+    auto isHitFiveTimes = [&] {
+      for (auto* cast : Mine().All<sim::Cast>()) casts.insert(cast->Id());
+      return me->self.HpPercent() < 0.4f;
+    };
+    EXPECT_TRUE(WaitUntil(isHitFiveTimes, 90)) << rank;
+    arrows[rank] = casts.size();
+  }
+  constexpr size_t kHardlyAMiss = 6;
+  EXPECT_LE(arrows[kBest], kHardlyAMiss);
+  EXPECT_GT(arrows[kWorst], kHardlyAMiss);
+}
+
+TEST_F(RobotInDuel, RunsFromAFoeWhenItIsWeakAndComesAtHimElse) {
+  for (bool weak : {true, false}) {
+    FaceRobot(4);
     float nearest = 100;
     float farthest = 0;
     for (int i = 0; i < 25 && me->Alive(); ++i) {
@@ -173,16 +200,10 @@ TEST_F(RobotInNeed, RunsFromAFoeWhenItIsWeakAndComesAtHimElse) {
   }
 }
 
-TEST_F(RobotInNeed, ThrowsABarrelAndFetchesNone) {
-  LineUp(kBran, 5);
-  for (auto* fighter : {me, foe}) {  // away from his start
-    fighter->Place(fighter->Pos() + Vector3{14, 0, 0});
-    fighter->AnnouncePose();
-  }
+TEST_F(RobotInDuel, ThrowsABarrelAndFetchesNone) {
+  FaceRobot(5);
   foe->ReceiveGear(kBarrel);
   auto& barrel = *foe->weapon;
-  foe->SetRobotControl(false);
-  foe->SetRobotControl(true);
   EXPECT_TRUE(WaitUntil([&] { return !foe->weapon; }, 3));
   for (int i = 0; i < 50; ++i) {
     Wait(0.1);
@@ -190,15 +211,9 @@ TEST_F(RobotInNeed, ThrowsABarrelAndFetchesNone) {
   }
 }
 
-TEST_F(RobotInNeed, DoesWhatItsSettingsListAsMuchAsItWeighs) {
+TEST_F(RobotInDuel, DoesWhatItsSettingsListAsMuchAsItWeighs) {
   for (float weight : {0.f, 1.f}) {
-    LineUp(kBran, 9);
-    for (auto* fighter : {me, foe}) {
-      fighter->Place(fighter->Pos() + Vector3{14, 0, 0});
-      fighter->AnnouncePose();
-    }
-    foe->SetRobotControl(false);
-    foe->SetRobotControl(true);
+    FaceRobot(9);
     foe->robot->Obey({.StrategyInfoList = {{AiStrategyType::Attack, weight}}});
     Wait(3);
     EXPECT_EQ(sim::Distance(me->Pos(), foe->Pos()) < 5, weight > 0) << weight;
