@@ -171,8 +171,10 @@ TEST_P(WholeWay, FromTheLobbyToTheLobby) {
   ASSERT_EQ(match.info.ClassId, GetParam());
   bool hasResult = match.info.CompleteType != GameCompleteType::Guide;
   if (!hasResult) match.EndIn(20);  // a lesson waits for its pupil
+  // A count-down that has begun in time is still played to its end.
+  constexpr int kLongestCountDown = 15;  // seconds
   for (int second = 0; !MainGame().End; ++second) {
-    ASSERT_LE(second, match.info.GameOvertime);
+    ASSERT_LE(second, match.info.GameOvertime + kLongestCountDown);
     if (auto* fighter = match.SeatOf(Me().Id)->fighter) fighter->SetRobotControl(true);
     second < 20 ? Wait(1) : HurriesThroughASecond();
     if (second % 16 == 3) SavePicture(fmt::format("mode_{}_{}", GetParam(), second));
