@@ -341,7 +341,7 @@ TEST_P(Storm, OfEveryPushEmptyWrongAndMutated) {
       LogUtils::Info("storm: {} {}", push.name, RecordToJson(record.get()).ToString());
       push.Receive(record);
       Step();
-      // A client that is out of date would rightly offer nothing but its end, and a newcomer would have to name himself.
+      // A client that is out of date would rightly offer nothing but its end, and a newcomer must first name himself.
       MeManager::Instance()->SetServerVersion({});
       if (auto player = MeManager::MainPlayer(); player && player->Name.empty()) player->Name = "Ann";
     }
