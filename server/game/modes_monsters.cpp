@@ -60,6 +60,14 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
     }
     myCastle->AddStatus(Filled<StatusActionEntity>([](auto& it) { it.ActionType = MyActionType::SuperArmor; }),
                         /*seconds=*/-1);  // for the whole match
+
+    // The places for small crabs. There is none to the north, where players wouldn't see them behind the castle.
+    constexpr float kToWall = 2.4f;  // metres from the castle's middle to where a small crab's blows reach its wall
+    constexpr float kHidden = 59;    // degrees to either side of the north
+    constexpr float kGap = 22;       // degrees between two places; almost a metre
+    for (float angle = kHidden; angle <= 360 - kHidden; angle += kGap)
+      myPlaces.push_back({.pos = myCastle->Pos() + Ahead(Quaternion::Euler(0, angle, 0)) * kToWall});
+
     // The heroes have been there since LineUp. In this mode clients offer no other ones after the start.
     for (auto& seat : match.seats) {
       int32_t heroId = seat.fighter->Id();
@@ -89,6 +97,7 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
   }
   void FighterDied(Fighter& dead, Fighter* killer) override {
     if (&dead == myCastle) return Lose();
+    for (auto& place : myPlaces) std::erase(place.crabs, &dead);
     Mode::FighterDied(dead, killer);
     if (!killer || !killer->IsFoeOf(dead)) return;  // A player's keg may fell a mate.
     auto data = game.MonsterKillRecorder->GetGameData(killer->self);
@@ -107,7 +116,7 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
       constexpr float kInItsWay = 4;   // metres
       return Errand{.to = myCastle->Pos(), .urgent = !robot.NearestFoe(kInItsWay), .within = 2};
     }
-    if (isMonster) return Errand{.to = myCastle->Pos(), .urgent = true, .within = 1.5f, .prey = myCastle};
+    if (isMonster) return Errand{.to = TakePlace(robot), .urgent = true, .within = 0, .prey = myCastle};
 
     constexpr float kNear = 7;    // metres from the castle, or from the robot
     constexpr float kBefore = 5;  // metres from the castle to the line of its defenders
@@ -137,6 +146,23 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
     });
   }
 
+  // Returns the place from which a small crab strikes the castle. The crab keeps it until it dies. A new crab takes the
+  // nearest of the places that the fewest others have.
+  Vector3 TakePlace(const Fighter& crab) {
+    auto own = std::ranges::find_if(myPlaces, [&](auto& place) { return std::ranges::count(place.crabs, &crab) > 0; });
+    if (own != myPlaces.end()) return own->pos;
+
+    auto best = std::ranges::min_element(
+        myPlaces, {}, [&](auto& place) { return std::pair(place.crabs.size(), Distance(crab.Pos(), place.pos)); });
+    best->crabs.push_back(&crab);
+    return best->pos;
+  }
+
+  struct Place {
+    Vector3 pos;
+    std::vector<const Fighter*> crabs;  // one, unless there are more crabs than places
+  };
+  std::vector<Place> myPlaces;  // around the castle
   Fighter* myCastle = nullptr;
   bool myWaveIsComing = false;
 };

@@ -98,7 +98,9 @@ void Robot::Think() {
   if (fetches) return Fetch(*loot);
   // The foe would lead it away from its errand.
   bool ledAway = isUrgent && foe && isFarFromErrand(foe->Pos(), /*margin=*/5);
-  if (foe && !ledAway && Does({Attack, KeepAttack, MonsterAttack, GuideAttack})) return CloseInOn(*foe);
+  // It fights its prey from the very spot to which it is sent.
+  bool keepsPlace = errand && errand->within <= 0 && foe == errand->prey;
+  if (foe && !ledAway && !keepsPlace && Does({Attack, KeepAttack, MonsterAttack, GuideAttack})) return CloseInOn(*foe);
   if (errand)
     FollowErrand(*errand);
   else

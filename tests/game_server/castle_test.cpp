@@ -105,4 +105,57 @@ TEST_F(Castle, IsStruckByACrabAtItsWall) {
   }
 }
 
+// From there each crab strikes the castle, and is seen by the players, who look from the south. When there are more
+// crabs than places, they share them.
+TEST_F(Castle, HasAPlaceForEachCrabOfAWave) {
+  ASSERT_TRUE(EnterLobby());
+  auto& match = games.CreateMatch(OrderOf(kCastleMatch));
+  while (match.phase != sim::Match::Phase::Playing) match.Step();
+  for (auto& seat : match.seats) match.Remove(*seat.fighter);
+  auto& castle = CastleOf(match);
+
+  std::vector<sim::Fighter*> crabs;
+  std::set<sim::Fighter*> strikers;
+  auto play = [&](int seconds) {
+    for (int step = 0; step < seconds * sim::kStepsASecond; ++step) {
+      match.Step();
+      castle.self.SetHp(castle.self.GetProp(PropType::MaxHp));
+      crabs.clear();
+      std::ranges::copy_if(match.fighters, std::back_inserter(crabs),
+                           [](auto* it) { return it->ClassId() == kSmallCrab && it->Alive(); });
+      for (auto* crab : crabs)
+        if (crab->Doing(MyActionType::Skill)) strikers.insert(crab);
+    }
+  };
+  auto expectSpread = [&] {
+    constexpr float kCrabWidth = 0.8f;
+    for (auto* crab : crabs) {
+      Vector3 fromCastle = crab->Pos() - castle.Pos();
+      EXPECT_FALSE(fromCastle.z > 0 && std::abs(fromCastle.x) < kRadius) << "it is hidden";
+      for (auto* other : crabs)
+        if (other != crab) EXPECT_GT(sim::Distance(crab->Pos(), other->Pos()), kCrabWidth);
+    }
+  };
+
+  for (size_t count : {3, 6, 9, 12}) {
+    SCOPED_TRACE(count);
+    for (auto* crab : crabs) crab->Hurt(crab->self.Hp());
+    strikers.clear();
+    play(/*seconds=*/21);  // until the wave has come and stands at the castle
+    EXPECT_EQ(crabs.size(), count);
+    EXPECT_EQ(strikers.size(), count);
+    expectSpread();
+  }
+
+  // They come back from wherever they are thrown.
+  for (auto* crab : crabs) crab->Place(castle.Pos() + Vector3{0, 0, 6});
+  play(/*seconds=*/11);
+  expectSpread();
+
+  for (int i = 0; i < 12; ++i) dynamic_cast<sim::Fighter&>(match.Spawn(kSmallCrab, {0, 0, 3})).SetRobotControl(true);
+  strikers.clear();
+  play(/*seconds=*/8);
+  EXPECT_EQ(strikers.size(), crabs.size());
+}
+
 }  // namespace
