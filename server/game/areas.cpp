@@ -49,8 +49,9 @@ class Area : public Body {
 // action's member `id` names the area.
 template <class Record>
 void HideFighter(Area& area, Fighter& fighter, const Ref<Record>& record, int32_t Record::* id) {
-  // One roof or one cloud of smoke hides him at a time. But each patch of grass does so by itself: whoever stands in
-  // two would otherwise be seen for a moment when the first one withers.
+  // One roof or one cloud of smoke hides him at a time. But each bush does so by itself: whoever stands in two would
+  // otherwise be seen for a moment when the first one withers. Where the ground itself is of grass, no bush hides him:
+  // clients would show him in the bush as soon as he leaves that grass.
   auto isInTheWay = [&](auto& running) {
     auto inPatch = running.template As<GrassHideActionEntity>();
     return running->ActionType == record->ActionType && (!inPatch || inPatch->GrassId == area.Id());

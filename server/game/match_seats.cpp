@@ -25,7 +25,7 @@ namespace sim {
 // All in seconds.
 constexpr float kTimeToLoadScene = 30;
 constexpr float kTimeToReconnect = 10;       // for a player whose link breaks during the count-down
-constexpr float kTimeForWatchers = 20;       // for the last watcher of a match that all players have left
+constexpr float kTimeForWatchers = 30;       // for the last watcher of a match that all players have left
 constexpr float kTimeToLeaveChallenge = 60;  // for a player whose opponent has left before the start
 
 // The values of GamePlayerInfo::GameConn.
@@ -469,7 +469,7 @@ bool Match::IsDeserted() const {
 }
 
 // Ends the match when nobody has been there for a while. The last watcher may only have lost his link. His client tries
-// to come back at once, and once more after 10 seconds.
+// to come back at once, and twice more, 10 seconds apart.
 void Match::EndIfDeserted() {
   if (!IsDeserted())
     myLastAttendedTime = Now();

@@ -516,7 +516,7 @@ TEST_F(Watching, AMatchGoesOnForItsSpectatorsWhenOnlyRobotsAreLeft) {
   EXPECT_FALSE(FindVisible("GameEndPanel"));
 
   match.Disconnect(*match.SeatOf(Me().Id));
-  Wait(15);
+  Wait(25);
   EXPECT_TRUE(match.phase == sim::Match::Phase::Playing) << "He may come back.";
   EXPECT_TRUE(WaitUntil([&] { return !games.Find(id); }, 10)) << "Robots would play for nobody.";
 }

@@ -92,8 +92,9 @@ void LoginPanel::Destroyed() { OrvellSdk::Instance().LoginEvent.RemoveAll(this);
 
 // ---- the server
 
-// Why a login that failed in another scene has brought the player here. The window of the next login tells it, and a
-// message that he closes if he must go on by himself. Empty if he has read it, or comes from a start.
+// Why a login that failed in another scene has brought the player here. The window of the next login tells it. If he
+// must go on by himself, a message tells it, too, and stays until he closes it. Empty if he has read it, or comes from
+// a start.
 static Text UnreadReason() {
   int32_t errCode = MySceneManager::Instance()->myUnshownError;
   if (errCode == 0) return {};
