@@ -42,6 +42,7 @@ TEST(TextLayout, BreaksLinesWhereReadersExpectIt) {
       {"胜利 victory 胜利", "胜利 |victory |胜利"},
       {"one two     ", "one two     "},                         // blanks hang over the edge
       {"one\u00A0two\u00A0three", "one\u00A0two\u00A0|three"},  // better than within a word
+      {"这是一个\u00A0two", "这是一|个\u00A0two"},              // no line begins with a blank
   };
   for (auto& c : cases) EXPECT_EQ(Lines(c.text, Style(20, 100)), c.lines) << c.text;
   TextStyle open = Style(20, 100);

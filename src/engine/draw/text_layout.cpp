@@ -30,7 +30,7 @@ bool IsOneOf(char32_t c, std::u32string_view set) { return set.find(c) != set.np
 bool IsClosingSign(char32_t c) { return IsOneOf(c, U"，。、；：？！…—～·）》」』】〕〉”’％,.;:?!)]}%ー"); }
 // Whether a line may end between two characters.
 bool MayBreak(char32_t before, char32_t after) {
-  if (IsBlank(after) || IsClosingSign(after)) return false;
+  if (IsBlank(after) || after == 0xA0 || IsClosingSign(after)) return false;
   if (IsBlank(before)) return true;
   if (IsOneOf(before, U"（《「『【〔〈“‘([{￥$")) return false;
   return IsIdeograph(before) || IsIdeograph(after) || before == '-' || before == U'—';
