@@ -264,7 +264,7 @@ void Fighter::Halt() {
   constexpr float kNotice = 0.15f;  // seconds until the clients know
   auto& mover = Mover();
   auto* walking = mover.Doing(Type::NavMove);
-  if (!walking || !mover.Can(Type::NavMove)) return StopAtOnce();
+  if (!walking || !mover.Can(Type::NavMove)) return StopAtOnce();  // Whoever is falling takes no more steps.
 
   // The clients show the way as far as it leads by now. If it ended here, they would hear of that too late, and he
   // would be seen farther on until he walks again.
